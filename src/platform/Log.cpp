@@ -1,0 +1,54 @@
+#include "platform/Log.h"
+
+#include <cstdio>
+#include <mutex>
+
+#ifdef __ANDROID__
+extern "C" int __android_log_print(int priority, const char* tag, const char* format, ...);
+#endif
+
+namespace Qz::Platform {
+namespace {
+
+struct Hook {
+  std::mutex lock;
+  LogHook call;  // guarded by lock
+};
+
+Hook& hook() {
+  static Hook* const instance = new Hook;  // threads may still log while the process ends
+  return *instance;
+}
+
+void write(LogPriority priority, const char* tag, const std::string& text) {
+#ifdef __ANDROID__
+  __android_log_print(static_cast<int>(priority), tag, "%s", text.c_str());
+#else
+  const char letter = priority == LogPriority::Error  ? 'E'
+                      : priority == LogPriority::Warn ? 'W'
+                                                      : 'I';
+  const bool ended = !text.empty() && text.back() == '\n';
+  std::fprintf(stderr, "%c/%s: %s%s", letter, tag, text.c_str(), ended ? "" : "\n");
+#endif
+}
+
+}  // namespace
+
+void log(LogPriority priority, const char* tag, const std::string& text) {
+  LogHook call;
+  {
+    const std::lock_guard guard(hook().lock);
+    call = hook().call;
+  }
+  if (call)
+    call(priority, tag, text);
+  else
+    write(priority, tag, text);
+}
+
+void setLogHook(LogHook call) {
+  const std::lock_guard guard(hook().lock);
+  hook().call = std::move(call);
+}
+
+}  // namespace Qz::Platform
