@@ -1,0 +1,91 @@
+#include "foundation/util/Settings.h"
+
+#include <cjson/cJSON.h>
+
+#include "foundation/util/FileSystem.h"
+#include "foundation/util/Util.h"
+
+namespace Qz::Common {
+namespace {
+
+using Foundation::SimpleFileSystem;
+
+constexpr char FileName[] = "secretSettings.json";
+
+struct Instance {
+  std::mutex lock;
+  std::shared_ptr<SecretSettingFileHelper> helper;  // guarded by lock
+};
+
+Instance& instance() {
+  static Instance* const holder = new Instance;  // threads may still read settings at exit
+  return *holder;
+}
+
+// Util::GetFileFullPath would write a log line about a folder that it can't make.
+std::string settingsPath() {
+  const std::string folder =
+      SimpleFileSystem::ConcatenatePath(SimpleFileSystem::GetDataCachePath(), "config");
+  if (!SimpleFileSystem::IsDirectory(folder)) SimpleFileSystem::MakeDirectory(folder);
+  return SimpleFileSystem::ConcatenatePath(folder, FileName);
+}
+
+}  // namespace
+
+void SecretSettingFileHelper::DeleteJson::operator()(cJSON* json) const { cJSON_Delete(json); }
+
+std::shared_ptr<SecretSettingFileHelper> SecretSettingFileHelper::GetInstance() {
+  const std::lock_guard guard(instance().lock);
+  std::shared_ptr<SecretSettingFileHelper>& helper = instance().helper;
+  if (!helper) helper.reset(new SecretSettingFileHelper);
+  return helper;
+}
+
+void SecretSettingFileHelper::ReleaseInstance() {
+  const std::lock_guard guard(instance().lock);
+  instance().helper.reset();
+}
+
+SecretSettingFileHelper::SecretSettingFileHelper() : path_(settingsPath()) { GetJsonObject(); }
+
+SecretSettingFileHelper::~SecretSettingFileHelper() = default;
+
+void SecretSettingFileHelper::GetJsonObject() {
+  std::string text = Util::ReadFileFromPath(path_);
+  if (text.empty()) {
+    text = Util::ReadFileFromPath(SimpleFileSystem::GetResourceFileName(FileName));
+    if (!text.empty()) Util::ReplaceFileAtPath(path_, text);
+  }
+  document_.reset(cJSON_Parse(text.c_str()));
+}
+
+bool SecretSettingFileHelper::GetValue(const std::string& key, std::string& value) const {
+  const std::lock_guard guard(lock_);
+  if (!cJSON_IsObject(document_.get())) return false;
+  const cJSON* const item = cJSON_GetObjectItem(document_.get(), key.c_str());
+  if (!cJSON_IsString(item)) return false;
+  value = item->valuestring;
+  return true;
+}
+
+bool SecretSettingFileHelper::SetValue(const std::string& key, const std::string& value) {
+  const std::lock_guard guard(lock_);
+  if (!document_) document_.reset(cJSON_CreateObject());
+  if (!cJSON_IsObject(document_.get())) return false;
+  if (cJSON_HasObjectItem(document_.get(), key.c_str()))
+    cJSON_ReplaceItemInObject(document_.get(), key.c_str(), cJSON_CreateString(value.c_str()));
+  else
+    AppendNewItemToJson(key, value);
+  if (char* const text = cJSON_Print(document_.get())) {
+    Util::ReplaceFileAtPath(path_, text);
+    cJSON_free(text);
+  }
+  return true;
+}
+
+void SecretSettingFileHelper::AppendNewItemToJson(const std::string& key,
+                                                  const std::string& value) {
+  cJSON_AddStringToObject(document_.get(), key.c_str(), value.c_str());
+}
+
+}  // namespace Qz::Common
