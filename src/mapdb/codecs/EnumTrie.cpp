@@ -1,0 +1,172 @@
+#include "mapdb/codecs/EnumTrie.h"
+
+#include <numeric>
+
+#include "mapdb/codecs/BitSpan.h"
+#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/files/QzFile.h"
+#include "mapdb/records/Utf8Case.h"
+
+namespace Qz::MapDb {
+namespace {
+
+constexpr uint32_t kContinued = 1u << 22;
+constexpr uint32_t kEnd = 1u << 23;
+constexpr uint32_t kSiblingMask = kContinued - 1;
+
+// Inits a trie over the bytes of a file, which then belong to it.
+template <typename Trie>
+bool initFromFile(const std::string& path, std::shared_ptr<const std::string>& owner, Trie& trie) {
+  QzFileReader file;
+  if (!file.Open(path)) return false;
+  const auto bytes = std::make_shared<std::string>(static_cast<size_t>(file.GetFileSize()), '\0');
+  if (file.Read(bytes->data(), bytes->size()) != bytes->size()) return false;
+  owner = bytes;
+  return trie.Init(reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size());
+}
+
+}  // namespace
+
+EnumEntry EnumEntry::Load(const uint8_t* bytes) {
+  const uint32_t word = LoadLittle<uint32_t>(bytes) >> 8;
+  return {bytes[0], word & kSiblingMask, LoadLittle<uint16_t>(bytes + 4), (word & kContinued) != 0,
+          (word & kEnd) != 0};
+}
+
+void EnumEntry::Store(uint8_t* bytes) const {
+  const uint32_t word =
+      (sibling & kSiblingMask) | (isContinued ? kContinued : 0) | (isEnd ? kEnd : 0);
+  StoreLittle(bytes, word << 8 | code);
+  StoreLittle(bytes + 4, static_cast<uint16_t>(descendants));
+}
+
+bool BinEnumTrie::Init(const uint8_t* bytes, size_t length) {
+  entryCount_ = wordCount_ = 0;
+  if (!bytes || length < kHeaderSize) return false;
+  const auto entries = LoadLittle<uint32_t>(bytes), words = LoadLittle<uint32_t>(bytes + 4);
+  if (entries > (length - kHeaderSize) / EnumEntry::kStoredSize || words > entries) return false;
+  entries_ = bytes + kHeaderSize;
+  entryCount_ = entries;
+  wordCount_ = words;
+  return true;
+}
+
+bool BinEnumTrie::InitDataFromFile(const std::string& path) {
+  return initFromFile(path, file_, *this);
+}
+
+EnumEntry BinEnumTrie::ParseEntry(uint32_t index) const {
+  return EnumEntry::Load(entries_ + size_t{index} * EnumEntry::kStoredSize);
+}
+
+bool BinEnumTrie::Entry::GoRight() {
+  if (!isRoot_) return entry_.isContinued && MoveTo(index_ + 1);
+  isRoot_ = !MoveTo(0);
+  return !isRoot_;
+}
+
+bool BinEnumTrie::Entry::MoveTo(uint32_t index) {
+  if (index >= trie_->entryCount_) return false;
+  index_ = index;
+  entry_ = trie_->ParseEntry(index);
+  return true;
+}
+
+bool BinEnumLzTrie::Init(const uint8_t* bytes, size_t length) {
+  constexpr size_t kSequence = 9;     // bytes before the sequence
+  constexpr size_t kEntryHeader = 5;  // bytes between the sequence and the nodes
+  positionCount_ = wordCount_ = 0;
+  if (!bytes || length < kSequence + kEntryHeader) return false;
+  const auto words = LoadLittle<uint32_t>(bytes), positions = LoadLittle<uint32_t>(bytes + 4);
+  const uint8_t width = bytes[8];
+  const uint64_t sequenceSize = (uint64_t{positions} * width + 7) / 8;
+  if (width == 0 || width > 32 || sequenceSize > length - kSequence - kEntryHeader ||
+      words / kMostWordsAtPosition > positions)
+    return false;
+  const uint8_t* const entryHeader = bytes + kSequence + sequenceSize;
+  if (*entryHeader < EnumEntry::kStoredSize) return false;
+
+  sequence_ = bytes + kSequence;
+  sequenceSize_ = static_cast<size_t>(sequenceSize);
+  entries_ = entryHeader + kEntryHeader;
+  entriesSize_ = length - kSequence - sequenceSize_ - kEntryHeader;
+  positionCount_ = positions;
+  wordCount_ = words;
+  width_ = width;
+  entrySize_ = *entryHeader;
+  return true;
+}
+
+bool BinEnumLzTrie::InitDataFromFile(const std::string& path) {
+  return initFromFile(path, file_, *this);
+}
+
+uint32_t BinEnumLzTrie::ParseTrieIndex(uint32_t position) const {
+  return BitSpan(sequence_, sequenceSize_).at(size_t{position} * width_, width_);
+}
+
+bool BinEnumLzTrie::GetEntryUseTrieIndex(uint32_t position, EnumEntry& entry) const {
+  if (position >= positionCount_) return false;
+  const uint64_t offset = uint64_t{ParseTrieIndex(position)} * entrySize_;
+  if (offset + EnumEntry::kStoredSize > entriesSize_) return false;
+  entry = EnumEntry::Load(entries_ + offset);
+  return true;
+}
+
+bool BinEnumLzTrie::Entry::GoRight() {
+  if (!isRoot_) return entry_.isContinued && MoveBy(1);
+  at_ = {0, trie_->positionCount_};
+  isRoot_ = false;
+  return Settle();
+}
+
+bool BinEnumLzTrie::Entry::MoveBy(uint32_t distance) {
+  at_.position += distance;
+  at_.left -= distance;
+  return Settle();
+}
+
+// Leaves the runs that are over and follows pointers, until there is a node.
+bool BinEnumLzTrie::Entry::Settle() {
+  while (++steps_ < kMostTrieSteps) {
+    while (at_.left == 0 && !returns_.empty()) {
+      at_ = returns_.back();
+      returns_.pop_back();
+    }
+    if (at_.left == 0 || !trie_->GetEntryUseTrieIndex(at_.position, entry_)) break;
+    if (entry_.isEnd || entry_.isContinued) return true;
+
+    const uint32_t target = entry_.sibling;
+    if (target >= trie_->positionCount_) break;
+    if (entry_.code == 0) {
+      returns_.clear();
+      at_ = {target, trie_->positionCount_ - target};
+    } else {
+      returns_.push_back({at_.position + 1, at_.left - 1});
+      at_ = {target, entry_.code};
+    }
+  }
+  entry_ = {};
+  at_.left = 0;
+  return false;
+}
+
+template <typename Trie>
+size_t BasicEnumTrieSearcher<Trie>::GetCasePrefixIDs(std::string_view query,
+                                                     std::vector<uint32_t>& ids) const {
+  ids.clear();
+  const std::string upper = StringToUpper(query);
+  typename Trie::Entry at = Root();
+  if (upper.empty()) {
+    ids.resize(trie_.GetWordCount());
+    std::iota(ids.begin(), ids.end(), 1);
+  } else if (at.GoRight()) {
+    MatchFolded(at, upper, 0, trie_.GetWordCount(), ids);
+  }
+  return ids.size();
+}
+
+template class BasicEnumTrieSearcher<BinEnumTrie>;
+template class BasicEnumTrieSearcher<BinEnumLzTrie>;
+
+}  // namespace Qz::MapDb

@@ -1,0 +1,102 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The searches that all word tries share. A trie gives them an entry: a small value that stands on
+// one node and offers
+//   bool GoRight()               to the first child, false when there is none
+//   bool GoDown()                to the next sibling, likewise
+//   bool HasDown()
+//   uint8_t GetSymbol()
+//   bool IsEnd()                 a word ends here
+//   uint32_t GetDescendantNum()  the words ending here or below; asked only of a node with a
+//   sibling
+// Searches start from the root, above the first level. Words count from 0 in stored order, children
+// before siblings. An entry over damaged data must come to an end by itself.
+
+namespace Qz::MapDb {
+
+// Limits for tries in which pointers stand for parts that occur elsewhere. Damaged ones may lead in
+// circles; no walk down a sound trie takes so many steps, and no position stands for so many words.
+inline constexpr uint32_t kMostTrieSteps = 0x10000;
+inline constexpr uint32_t kMostWordsAtPosition = 256;
+
+// The words that begin with a prefix: [first, end) when isStored. Word `longest` is the longest
+// that is itself a beginning of the prefix, or all of it; kNone when there is none.
+struct PrefixMatch {
+  static constexpr uint32_t kNone = UINT32_MAX;
+
+  uint32_t first = 0;
+  uint32_t end = 0;
+  uint32_t longest = kNone;
+  bool isStored = true;
+
+  uint32_t count() const { return isStored ? end - first : 0; }
+  // The prefix is a word itself.
+  bool isWord() const { return isStored && longest == first; }
+};
+
+template <typename Entry>
+PrefixMatch MatchPrefix(Entry at, uint32_t wordCount, std::string_view prefix) {
+  PrefixMatch match{.end = wordCount};
+  uint32_t next = 0;  // the first word below the node
+  for (const char symbol : prefix) {
+    bool isThere = at.GoRight();
+    while (isThere && at.GetSymbol() != static_cast<uint8_t>(symbol)) {
+      next += at.GetDescendantNum();
+      isThere = at.GoDown();
+    }
+    if (!isThere || next >= match.end) {
+      match.isStored = false;
+      return match;
+    }
+    match.first = next;
+    if (at.HasDown()) match.end = next + std::min(at.GetDescendantNum(), match.end - next);
+    if (at.IsEnd()) match.longest = next++;
+  }
+  match.isStored = match.first < match.end;
+  return match;
+}
+
+// Appends the word of that number; false, with the text as it was, when there is none.
+template <typename Entry>
+bool SpellWord(Entry at, uint32_t number, std::string& text) {
+  const size_t length = text.size();
+  while (at.GoRight()) {
+    while (at.HasDown() && number >= at.GetDescendantNum()) {
+      number -= at.GetDescendantNum();
+      if (!at.GoDown()) return text.resize(length), false;
+    }
+    text += static_cast<char>(at.GetSymbol());
+    if (at.IsEnd() && number-- == 0) return true;
+  }
+  text.resize(length);
+  return false;
+}
+
+// Appends the numbers, from 1, of all words in [first, end) that begin with the query when the
+// trie's letters a to z count as capitals. The entry stands on the first child of a node.
+template <typename Entry>
+void MatchFolded(Entry at, std::string_view query, uint32_t first, uint32_t end,
+                 std::vector<uint32_t>& numbers) {
+  for (bool isThere = true; isThere && first < end;) {
+    const uint32_t next = at.HasDown() ? first + std::min(at.GetDescendantNum(), end - first) : end;
+    const uint8_t symbol = at.GetSymbol();
+    const bool isSmall = symbol >= 'a' && symbol <= 'z';
+    if ((isSmall ? symbol - 'a' + 'A' : symbol) == static_cast<uint8_t>(query.front())) {
+      Entry child = at;
+      if (query.size() == 1)
+        for (uint32_t word = first; word < next; ++word) numbers.push_back(word + 1);
+      else if (child.GoRight())
+        MatchFolded(child, query.substr(1), first + at.IsEnd(), next, numbers);
+    }
+    first = next;
+    isThere = at.GoDown();
+  }
+}
+
+}  // namespace Qz::MapDb

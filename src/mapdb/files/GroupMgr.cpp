@@ -1,0 +1,220 @@
+#include "mapdb/files/GroupMgr.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <set>
+
+#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/files/FileInputStream.h"
+#include "mapdb/files/OrvikMemoryFile.h"
+#include "mapdb/files/ResultCode.h"
+#include "mapdb/files/StreamCursor.h"
+
+namespace Qz::MapDb {
+
+namespace {
+
+constexpr uint32_t kMagic = 0x00475250;  // "PRG" and a zero
+constexpr uint32_t kHeaderSize = 16;
+constexpr size_t kFeatAttrHeaderSize = FeatType::kStoredSize + 4;
+constexpr uint32_t kGrowStep = 64 * 1024;
+
+// A text field of fixed size, whose ending zero may be missing.
+std::string loadText(const uint8_t* field, size_t size) {
+  const char* const text = reinterpret_cast<const char*>(field);
+  return {text, strnlen(text, size - 1)};
+}
+
+void storeText(uint8_t* field, size_t size, const std::string& text) {
+  std::memcpy(field, text.data(), std::min(size - 1, text.size()));
+}
+
+// The records behind a count, as one run of bytes; empty when they are not all there.
+template <typename Count>
+std::vector<uint8_t> readRecords(InputStream& stream, uint32_t offset, size_t recordSize) {
+  StreamCursor cursor(stream, offset);
+  const Count count = cursor.read<Count>();
+  return cursor.bytes(uint64_t{count} * recordSize);
+}
+
+bool writeCount16(OrvikMemoryFile& file, size_t count) {
+  uint8_t stored[2];
+  StoreLittle(stored, static_cast<uint16_t>(count));
+  return count > 0 && count <= UINT16_MAX && file.WriteBytes(stored, sizeof stored);
+}
+
+}  // namespace
+
+bool FileRecordList::FromFile(InputStream& stream, uint32_t offset) {
+  records_.clear();
+  const std::vector<uint8_t> bytes = readRecords<uint16_t>(stream, offset, FileRecord::kStoredSize);
+  std::set<std::string> names;
+  for (size_t at = 0; at < bytes.size(); at += FileRecord::kStoredSize) {
+    const uint8_t* const stored = &bytes[at];
+    FileRecord record;
+    record.name = loadText(stored, FileRecord::kTextSize);
+    std::memcpy(record.digest.data(), stored + 64, record.digest.size());
+    record.featSetCount = LoadLittle<uint16_t>(stored + 80);
+    record.kind = LoadLittle<uint16_t>(stored + 82);
+    record.tag = loadText(stored + 84, FileRecord::kTextSize);
+    if (!names.insert(record.name).second) {
+      std::printf("Existing file: %s \n", record.name.c_str());
+      return false;
+    }
+    records_.push_back(std::move(record));
+  }
+  return !records_.empty();
+}
+
+uint32_t FileRecordList::WriteToFile(OrvikMemoryFile& file) const {
+  if (!writeCount16(file, records_.size())) return 0;
+  for (const FileRecord& record : records_) {
+    uint8_t stored[FileRecord::kStoredSize] = {};
+    storeText(stored, FileRecord::kTextSize, record.name);
+    std::memcpy(stored + 64, record.digest.data(), record.digest.size());
+    StoreLittle(stored + 80, record.featSetCount);
+    StoreLittle(stored + 82, record.kind);
+    storeText(stored + 84, FileRecord::kTextSize, record.tag);
+    if (!file.WriteBytes(stored, sizeof stored)) return 0;
+  }
+  return static_cast<uint32_t>(2 + records_.size() * FileRecord::kStoredSize);
+}
+
+bool FileRecordList::AddTail(const FileRecord& record) {
+  for (const FileRecord& present : records_)
+    if (present.name == record.name) return false;
+  records_.push_back(record);
+  return true;
+}
+
+bool FileRecordList::UpdateMd5(uint32_t fileId, const Md5Result& digest) {
+  if (fileId >= records_.size()) return false;
+  records_[fileId].digest = digest;
+  return true;
+}
+
+bool FileRecordList::UpdateFileTag(uint32_t fileId, const std::string& tag) {
+  if (fileId >= records_.size() || tag.size() >= FileRecord::kTextSize) return false;
+  records_[fileId].tag = tag;
+  return true;
+}
+
+bool AttrNameList::FromFile(InputStream& stream, uint32_t offset) {
+  names_.clear();
+  if (offset == 0) return false;
+  const std::vector<uint8_t> bytes = readRecords<uint8_t>(stream, offset, kTextSize);
+  for (size_t at = 0; at < bytes.size(); at += kTextSize)
+    names_.push_back(loadText(&bytes[at], kTextSize));
+  return !names_.empty();
+}
+
+uint32_t AttrNameList::WriteToFile(OrvikMemoryFile& file) const {
+  const uint8_t count = static_cast<uint8_t>(names_.size());
+  if (names_.empty() || count != names_.size() || !file.WriteBytes(&count, 1)) return 0;
+  for (const std::string& name : names_) {
+    uint8_t stored[kTextSize] = {};
+    storeText(stored, kTextSize, name);
+    if (!file.WriteBytes(stored, sizeof stored)) return 0;
+  }
+  return static_cast<uint32_t>(1 + names_.size() * kTextSize);
+}
+
+uint32_t AttrNameList::AddName(const std::string& name) {
+  const uint32_t found = FindName(name);
+  if (found != kNone) return found;
+  names_.push_back(name.substr(0, kTextSize - 1));
+  return GetNameCount() - 1;
+}
+
+uint32_t AttrNameList::FindName(const std::string& name) const {
+  const auto found = std::find(names_.begin(), names_.end(), name.substr(0, kTextSize - 1));
+  return found == names_.end() ? kNone : static_cast<uint32_t>(found - names_.begin());
+}
+
+void AttrNameList::RemoveName(const std::string& name) {
+  const uint32_t found = FindName(name);
+  if (found != kNone) names_.erase(names_.begin() + found);
+}
+
+bool FeatAttrList::FromFile(InputStream& stream, uint32_t offset) {
+  entries_.clear();
+  const std::vector<uint8_t> bytes = readRecords<uint16_t>(stream, offset, kFeatAttrHeaderSize);
+  for (size_t at = 0; at < bytes.size(); at += kFeatAttrHeaderSize) {
+    FeatAttribute entry{FeatType::Load(&bytes[at]), {}};
+    if (!entry.names.FromFile(stream, LoadLittle<uint32_t>(&bytes[at + FeatType::kStoredSize])))
+      return false;
+    entries_.push_back(std::move(entry));
+  }
+  return !entries_.empty();
+}
+
+uint32_t FeatAttrList::WriteToFile(OrvikMemoryFile& file) const {
+  const uint32_t start = file.GetCursorPos();
+  if (!writeCount16(file, entries_.size())) return 0;
+  const uint32_t table = start + 2;
+  const std::vector<uint8_t> blank(entries_.size() * kFeatAttrHeaderSize);
+  if (!file.WriteBytes(blank.data(), blank.size())) return 0;
+  for (size_t i = 0; i < entries_.size(); ++i) {
+    uint8_t header[kFeatAttrHeaderSize] = {};
+    storeText(header, FeatType::kStoredSize, entries_[i].type.c_str());
+    StoreLittle(header + FeatType::kStoredSize, file.GetCursorPos());
+    if (!file.WriteData(static_cast<uint32_t>(table + i * sizeof header), header, sizeof header) ||
+        entries_[i].names.WriteToFile(file) == 0)
+      return 0;
+  }
+  return file.GetCursorPos() - start;
+}
+
+void FeatAttrList::AddAttrNameList(const FeatType& type, const AttrNameList& names) {
+  AttrNameList* present = GetAttrNameList(type);
+  if (!present) present = &entries_.emplace_back(FeatAttribute{type, {}}).names;
+  for (uint32_t i = 0; i < names.GetNameCount(); ++i) present->AddName(names.GetName(i));
+}
+
+AttrNameList* FeatAttrList::GetAttrNameList(const FeatType& type) {
+  for (FeatAttribute& entry : entries_)
+    if (entry.type == type) return &entry.names;
+  return nullptr;
+}
+
+uint32_t GroupMgr::OpenFile(const std::string& path) {
+  FileInputStream stream;
+  if (ResultCode::failed(stream.Open(path))) return ResultCode::CannotOpen;
+  StreamCursor header(stream, 0);
+  const uint32_t magic = header.read<uint32_t>();
+  const uint32_t filesOffset = header.read<uint32_t>();
+  const uint32_t attributesOffset = header.read<uint32_t>();
+  const uint32_t digestOffset = header.read<uint32_t>();
+  if (header.failed()) return ResultCode::Unreadable;
+  if (magic != kMagic) return ResultCode::BadData;
+
+  Md5Result computed, stored;
+  if (!MD5Encoder::Calculate(stream, digestOffset, computed) ||
+      !StreamCursor(stream, digestOffset).copy(stored.data(), stored.size()))
+    return ResultCode::TooShort;
+  if (computed != stored) return ResultCode::BadData;
+
+  if (!files.FromFile(stream, filesOffset) || !attributes.FromFile(stream, attributesOffset))
+    return ResultCode::BadGroupFile;
+  opened_ = true;
+  return ResultCode::Success;
+}
+
+bool GroupMgr::WriteToFile(const std::string& path) const {
+  OrvikMemoryFile file(kGrowStep);
+  uint8_t header[kHeaderSize] = {};
+  if (!file.WriteBytes(header, sizeof header) || files.WriteToFile(file) == 0) return false;
+  const uint32_t attributesOffset = file.GetCursorPos();
+  if (attributes.WriteToFile(file) == 0) return false;
+  StoreLittle(header, kMagic);
+  StoreLittle(header + 4, kHeaderSize);
+  StoreLittle(header + 8, attributesOffset);
+  StoreLittle(header + 12, file.GetCursorPos());
+  Md5Result digest;
+  return file.WriteData(0, header, sizeof header) &&
+         MD5Encoder::Calculate(file.GetBuffer(), file.GetCursorPos(), digest) &&
+         file.WriteBytes(digest.data(), digest.size()) && file.WriteToFile(path);
+}
+
+}  // namespace Qz::MapDb

@@ -1,0 +1,327 @@
+#include "mapdb/files/OrvikFileManager.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "mapdb/files/GroupMgr.h"
+#include "mapdb/files/IoLayer.h"
+#include "mapdb/files/QzDirUtil.h"
+#include "mapdb/files/ResultCode.h"
+
+namespace Qz::MapDb {
+
+namespace {
+
+// The folder of a path with its ending "/"; both kinds of separators count.
+std::string folderOf(const std::string& path) {
+  const size_t separator = path.find_last_of("\\/");
+  return separator == std::string::npos ? "./" : path.substr(0, separator) + '/';
+}
+
+// A group file may only name files below its own folder.
+bool staysInside(std::string_view name) {
+  constexpr std::string_view separators = "\\/";
+  if (name.empty() || separators.find(name.front()) != std::string_view::npos) return false;
+  while (!name.empty()) {
+    const size_t end = std::min(name.find_first_of(separators), name.size());
+    if (name.substr(0, end) == "..") return false;
+    name.remove_prefix(std::min(end + 1, name.size()));
+  }
+  return true;
+}
+
+}  // namespace
+
+uint32_t OrvikFileManager::OpenGrpFile(OrvikLastError* lastError, IoLayer& ioLayer,
+                                       const std::string& path, ORVIK_OPEN_MODE mode) {
+  if (!files_.empty()) return ResultCode::AlreadyOpen;
+  const uint32_t result = openGroup(lastError, ioLayer, path, mode);
+  if (ResultCode::failed(result)) Reset(ioLayer);
+  return result;
+}
+
+uint32_t OrvikFileManager::openGroup(OrvikLastError* lastError, IoLayer& ioLayer,
+                                     const std::string& path, ORVIK_OPEN_MODE mode) {
+  GroupMgr group;
+  if (group.OpenFile(path) != ResultCode::Success) return ResultCode::BadGroupFile;
+  groupOpened_ = true;
+  fillGlobalKeyTable(group.attributes);
+  for (const FileRecord& record : group.files.GetRecords()) {
+    const uint32_t result = openRecord(lastError, ioLayer, record, folderOf(path), mode);
+    if (ResultCode::failed(result)) return result;
+  }
+  SetAllRegionActive();
+  return ResultCode::Success;
+}
+
+uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLayer,
+                                      const FileRecord& record, const std::string& folder,
+                                      ORVIK_OPEN_MODE mode) {
+  if (record.kind > FileRecord::OnDemand || !staysInside(record.name) ||
+      featSets_.size() + record.featSetCount > kNoFeatSet)
+    return ResultCode::BadGroupFile;
+  auto info = std::make_unique<OrvikTagFileInfo>();
+  info->fileId = static_cast<uint16_t>(files_.size());
+  info->mode = mode;
+  info->kind = record.kind;
+  info->tag = record.tag;
+  info->path = folder + record.name;
+  info->digest = record.digest;
+  info->firstFeatSet = GetFeatSetNumber();
+  info->featSetCount = record.featSetCount;
+
+  files_.emplace_back(nullptr);
+  for (uint16_t i = 0; i < record.featSetCount; ++i) featSets_.emplace_back(nullptr);
+  ioLayer.RegisterFile(mode, info->path);
+
+  if (record.kind == FileRecord::OnDemand) {
+    hasFilesOnDemand_ = true;
+    if (!QzDirUtil::IsExist(info->path)) info->status = OrvikTagFileInfo::Missing;
+  } else {
+    auto file = std::make_unique<OrvikFile>(info->fileId, OrvikFile::AtOnce, info->tag);
+    const uint32_t result = file->OpenFile(lastError, env_, ioLayer, info->path, mode);
+    if (result != ResultCode::Success) return result;
+    if (file->GetChecksum() != record.digest || file->GetItems().size() < record.featSetCount ||
+        !addFeatSets(*file, info->firstFeatSet, info->featSetCount))
+      return ResultCode::BadGroupFile;
+    publish(std::move(file));
+    info->status = OrvikTagFileInfo::Open;
+  }
+  infosByTag_[info->tag].push_back(info.get());
+  infos_.push_back(std::move(info));
+  return ResultCode::Success;
+}
+
+uint32_t OrvikFileManager::OpenFile(OrvikLastError* lastError, IoLayer& ioLayer,
+                                    const std::string& path, ORVIK_OPEN_MODE mode) {
+  if (groupOpened_) return ResultCode::AlreadyOpen;
+  if (path.empty()) return ResultCode::BadArgument;
+  if (!env_) return ResultCode::NoEnvironment;
+  const uint16_t fileId = static_cast<uint16_t>(files_.size());
+  auto file = std::make_unique<OrvikFile>(fileId, OrvikFile::Alone, "");
+  if (file->OpenFile(lastError, env_, ioLayer, path, mode) != ResultCode::Success ||
+      featSets_.size() + file->GetItems().size() > kNoFeatSet)
+    return ResultCode::CannotOpen;
+  const uint16_t firstSlot = GetFeatSetNumber();
+  for (size_t i = 0; i < file->GetItems().size(); ++i) featSets_.emplace_back(nullptr);
+  files_.emplace_back(nullptr);
+  addFeatSets(*file, firstSlot, static_cast<uint16_t>(file->GetItems().size()));
+  publish(std::move(file));
+  ioLayer.RegisterFile(mode, path);
+  return ResultCode::Success;
+}
+
+bool OrvikFileManager::addFeatSets(const OrvikFile& file, uint16_t firstSlot, uint16_t count) {
+  bool mapped = true;
+  for (uint16_t i = 0; i < count && i < file.GetItems().size(); ++i) {
+    const FeatSetItem& item = *file.GetItems()[i];
+    item.featSet->SetId(static_cast<uint16_t>(firstSlot + i));
+    if (updateAttrMapping(item) != ResultCode::Success) mapped = false;
+    featSets_[firstSlot + i].store(&item, std::memory_order_release);
+  }
+  return mapped;
+}
+
+void OrvikFileManager::publish(std::unique_ptr<OrvikFile> file) {
+  files_[file->GetFileId()].store(file.get(), std::memory_order_release);
+  owned_.push_back(std::move(file));
+  generation_.fetch_add(1, std::memory_order_release);
+}
+
+uint32_t OrvikFileManager::openTaggedFile(OrvikLastError* lastError, IoLayer& ioLayer,
+                                          OrvikTagFileInfo* info) {
+  if (info->status == OrvikTagFileInfo::Open) return ResultCode::NothingToOpen;
+  if (!IsRegionActive(info->tag)) {
+    info->status = OrvikTagFileInfo::NotOpen;
+    return ResultCode::RegionNotActive;
+  }
+  if (!QzDirUtil::IsExist(info->path)) {
+    info->status = OrvikTagFileInfo::Missing;
+    return ResultCode::NoSuchFile;
+  }
+  info->status = OrvikTagFileInfo::Failed;
+  auto file =
+      std::make_unique<OrvikFile>(info->fileId, static_cast<int32_t>(info->kind), info->tag);
+  if (file->OpenFile(lastError, env_, ioLayer, info->path, info->mode) != ResultCode::Success ||
+      file->GetChecksum() != info->digest)
+    return ResultCode::CannotOpen;
+  addFeatSets(*file, info->firstFeatSet, info->featSetCount);
+  publish(std::move(file));
+  info->status = OrvikTagFileInfo::Open;
+  return ResultCode::Success;
+}
+
+uint32_t OrvikFileManager::OpenFileByFileID(OrvikLastError* lastError, IoLayer& ioLayer,
+                                            uint16_t fileId) {
+  if (!groupOpened_) return ResultCode::NothingToOpen;
+  if (fileId >= infos_.size()) return ResultCode::BadArgument;
+  return openTaggedFile(lastError, ioLayer, infos_[fileId].get());
+}
+
+uint32_t OrvikFileManager::OpenFileByFSID(OrvikLastError* lastError, IoLayer& ioLayer,
+                                          uint16_t featSetId) {
+  if (!groupOpened_ || GetFeatSetItem(featSetId)) return ResultCode::NothingToOpen;
+  for (const auto& info : infos_)
+    if (featSetId >= info->firstFeatSet && featSetId - info->firstFeatSet < info->featSetCount)
+      return openTaggedFile(lastError, ioLayer, info.get());
+  return ResultCode::BadArgument;
+}
+
+uint32_t OrvikFileManager::OpenFileByTag(OrvikLastError* lastError, IoLayer& ioLayer,
+                                         const char* tag) {
+  if (!groupOpened_) return ResultCode::NothingToOpen;
+  if (tag && !GetFileIdByTag(tag)) return ResultCode::BadArgument;
+  uint32_t result = ResultCode::NothingToOpen;
+  for (const auto& [name, infos] : infosByTag_)
+    if (!tag || name == tag)
+      for (OrvikTagFileInfo* const info : infos)
+        if (openTaggedFile(lastError, ioLayer, info) == ResultCode::Success)
+          result = ResultCode::Success;
+  return result;
+}
+
+void OrvikFileManager::Reset(IoLayer& ioLayer) {
+  featSets_.clear();
+  files_.clear();
+  owned_.clear();
+  keyRows_.clear();
+  infosByTag_.clear();
+  infos_.clear();
+  activeRegions_.clear();
+  groupOpened_ = hasFilesOnDemand_ = false;
+  ioLayer.Clear();
+}
+
+size_t OrvikFileManager::SetActiveRegion(const std::vector<std::string>& tags) {
+  activeRegions_ = tags;
+  return activeRegions_.size();
+}
+
+void OrvikFileManager::SetAllRegionActive() {
+  activeRegions_.clear();
+  for (const auto& entry : infosByTag_) activeRegions_.push_back(entry.first);
+}
+
+bool OrvikFileManager::IsRegionActive(const std::string& tag) const {
+  return std::find(activeRegions_.begin(), activeRegions_.end(), tag) != activeRegions_.end();
+}
+
+uint32_t OrvikFileManager::GetTagFileStatus(uint16_t fileId) const {
+  return fileId < infos_.size() ? infos_[fileId]->status.load() : OrvikTagFileInfo::Unknown;
+}
+
+const std::vector<OrvikTagFileInfo*>* OrvikFileManager::GetFileIdByTag(
+    const std::string& tag) const {
+  const auto found = infosByTag_.find(tag);
+  return found == infosByTag_.end() ? nullptr : &found->second;
+}
+
+const OrvikFile* OrvikFileManager::GetFile(uint16_t fileId) const {
+  return fileId < files_.size() ? files_[fileId].load(std::memory_order_acquire) : nullptr;
+}
+
+const FeatSetItem* OrvikFileManager::GetFeatSetItem(uint16_t featSetId) const {
+  return featSetId < featSets_.size() ? featSets_[featSetId].load(std::memory_order_acquire)
+                                      : nullptr;
+}
+
+const FeatSetBase* OrvikFileManager::GetFeatSet(uint16_t featSetId) const {
+  const FeatSetItem* const item = GetFeatSetItem(featSetId);
+  return item ? item->featSet.get() : nullptr;
+}
+
+bool OrvikFileManager::GetCoverage(const FeatType& type, BinRectangle& rectangle) const {
+  bool found = false;
+  for (uint16_t id = 0; id < GetFeatSetNumber(); ++id) {
+    const FeatSetItem* const item = GetFeatSetItem(id);
+    if (!item || item->type != type) continue;
+    if (found)
+      rectangle.Union(item->featSet->GetCoverage());
+    else
+      rectangle = item->featSet->GetCoverage();
+    found = true;
+  }
+  return found;
+}
+
+const AttributeKey* OrvikFileManager::KeyRow::find(const char* name) const {
+  const auto found = std::lower_bound(
+      byName.begin(), byName.end(), name,
+      [this](uint8_t id, const char* wanted) { return std::strcmp(keys[id].name, wanted) < 0; });
+  return found != byName.end() && std::strcmp(keys[*found].name, name) == 0 ? &keys[*found]
+                                                                            : nullptr;
+}
+
+void OrvikFileManager::KeyRow::add(const char* name) {
+  if (keys.size() >= FeatSetBase::kMapped || find(name)) return;
+  AttributeKey& key = keys.emplace_back();
+  std::strncpy(key.name, name, sizeof key.name - 1);
+  key.id = static_cast<uint32_t>(keys.size()) - 1;
+  const auto place = std::upper_bound(
+      byName.begin(), byName.end(), name,
+      [this](const char* added, uint8_t id) { return std::strcmp(added, keys[id].name) < 0; });
+  byName.insert(place, static_cast<uint8_t>(key.id));
+}
+
+const OrvikFileManager::KeyRow* OrvikFileManager::findRow(const FeatType& type) const {
+  for (const KeyRow& row : keyRows_)
+    if (row.type == type) return &row;
+  return nullptr;
+}
+
+OrvikFileManager::KeyRow& OrvikFileManager::findOrAddRow(const FeatType& type) {
+  for (KeyRow& row : keyRows_)
+    if (row.type == type) return row;
+  return keyRows_.emplace_back(KeyRow{type, {}, {}});
+}
+
+void OrvikFileManager::fillGlobalKeyTable(const FeatAttrList& list) {
+  for (const FeatAttribute& entry : list.GetEntries()) {
+    KeyRow& row = findOrAddRow(entry.type);
+    for (uint32_t i = 0; i < entry.names.GetNameCount(); ++i) row.add(entry.names.GetName(i));
+  }
+}
+
+uint32_t OrvikFileManager::updateAttrMapping(const FeatSetItem& item) {
+  // The ids of a group file are fixed; only loose files add to them.
+  if (!groupOpened_) {
+    KeyRow& row = findOrAddRow(item.type);
+    for (uint32_t a = 0; a < item.featSet->GetAttrCount(); ++a)
+      row.add(item.featSet->GetAttrName(a));
+  }
+  const KeyRow* const row = findRow(item.type);
+  if (!row) return ResultCode::Unreadable;
+  uint32_t result = ResultCode::Success;
+  for (uint32_t a = 0; a < item.featSet->GetAttrCount(); ++a) {
+    const AttributeKey* const key = row->find(item.featSet->GetAttrName(a));
+    if (key)
+      item.featSet->MapAttr(a, key->id);
+    else if (row->keys.size() < FeatSetBase::kMapped)
+      result = ResultCode::Unreadable;
+  }
+  return result;
+}
+
+std::vector<FeatType> OrvikFileManager::GetFeatTypeList() const {
+  std::vector<FeatType> types;
+  for (const KeyRow& row : keyRows_) types.push_back(row.type);
+  return types;
+}
+
+const std::vector<AttributeKey>* OrvikFileManager::GetAttrKeyList(const FeatType& type) const {
+  const KeyRow* const row = findRow(type);
+  return row ? &row->keys : nullptr;
+}
+
+const AttributeKey* OrvikFileManager::FindAttrKey(const FeatType& type, uint32_t id) const {
+  const KeyRow* const row = findRow(type);
+  return row && id < row->keys.size() ? &row->keys[id] : nullptr;
+}
+
+const AttributeKey* OrvikFileManager::FindAttrKey(const FeatType& type, const char* name) const {
+  const KeyRow* const row = name ? findRow(type) : nullptr;
+  return row ? row->find(name) : nullptr;
+}
+
+}  // namespace Qz::MapDb

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "mapdb/attributes/EntryExitPair.h"
+#include "mapdb/geometry/BinPolygon.h"
+#include "mapdb/index/QuadTree.h"
+
+namespace Qz::MapDb::KeyLib {
+
+// What one cell holds of an area: the rings that lie wholly in it and the stretches of the others.
+struct PolygonCell {
+  Key key = NoKey;
+  BinRectangle box;
+  std::vector<uint32_t> wholeRings;
+  std::vector<EntryExitPair> pairs;
+};
+
+// Divides an area on the key plane among the cells of the tree, in the order of their keys. A cell
+// is divided further while its part of the boundary has more than pointLimit points.
+std::vector<PolygonCell> SplitPolygon(const QuadTree& tree, const BinPolygon& polygon,
+                                      uint32_t pointLimit);
+
+}  // namespace Qz::MapDb::KeyLib

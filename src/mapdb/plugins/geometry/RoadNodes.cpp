@@ -1,0 +1,253 @@
+#include "mapdb/plugins/geometry/RoadNodes.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "mapdb/geometry/BinRectangle.h"
+#include "mapdb/index/SpatialIndex.h"
+#include "mapdb/plomb/PlombSymbol.h"
+#include "mapdb/plugins/geometry/PolylineV5.h"
+#include "mapdb/query/OrvikDataset.h"
+
+namespace Qz::MapDb {
+namespace {
+
+constexpr int64_t kFullTurn = 360000000;
+constexpr int64_t kUnit = 10;  // in which distances are stored
+
+int64_t roundToUnit(int64_t coordinate) { return coordinate / kUnit * kUnit; }
+
+// The bits of a distance up to this one, with its sign.
+unsigned bitsOf(uint64_t distance) {
+  return std::max(2u, static_cast<unsigned>(std::bit_width(distance)) + 1);
+}
+
+int64_t readDistance(BitSpan& in, unsigned bits) {
+  const uint32_t size = in.read(bits - 1);
+  return kUnit * (in.read(1) != 0 ? -int64_t{size} : int64_t{size});
+}
+
+}  // namespace
+
+RoadNodes::RoadNodes(OrvikReader* reader)
+    : reader_(reader),
+      records_(reader, PlombSymbol::ATTRNAME_RA),
+      shapes_(reader, PlombSymbol::SHAPE_LINE, [](PolylineV5& shape) { shape.KeepHeadOnly(); }) {
+  constexpr size_t kLeast = 16, kShare = 4;  // of the cache
+  const size_t share = reader->GetDataset()->featureCacheBytes / kShare;
+  blocks_.resize(std::bit_floor(std::max(kLeast, share / (kPerBlock * sizeof(Road)))));
+}
+
+RoadNodes::Road& RoadNodes::slotOf(const FeatureId& id) {
+  std::unique_ptr<Road[]>& block = blocks_[id.index / kPerBlock & (blocks_.size() - 1)];
+  if (!block) block = std::make_unique<Road[]>(kPerBlock);
+  return block[id.index % kPerBlock];
+}
+
+RoadNodes::Road& RoadNodes::roadOf(const FeatureId& id) {
+  Road& road = slotOf(id);
+  if (road.id != id) {
+    if (road.id != FeatureId()) road = Road();  // a new slot needs no clearing
+    road.id = id;
+  }
+  return road;
+}
+
+const RoadNodes::Road* RoadNodes::recordOf(const FeatureId& id) {
+  Road& road = roadOf(id);
+  if (road.hasRecord) return &road;
+  const RouteAttrsValue* const record = records_.Read(id);
+  if (!record) return nullptr;
+  road.hasRecord = true;
+  road.length = record->GetLength();
+  for (const bool last : {false, true}) {
+    DirectedEdgeId edge;
+    if (record->GetConnectedDirEdge(edge, last)) road.next[last] = {edge.id, edge.direction != 0};
+  }
+  return &road;
+}
+
+bool RoadNodes::isKnown(const DirectedEdgeId& end, BinPoint& point) {
+  const Road& road = slotOf(end.id);
+  if (road.id != end.id || !(road.known >> end.direction & 1)) return false;
+  point = road.ends[end.direction];
+  return true;
+}
+
+void RoadNodes::remember(const DirectedEdgeId& end, const BinPoint& point) {
+  Road& road = roadOf(end.id);
+  road.known |= static_cast<uint8_t>(1 << end.direction);
+  road.ends[end.direction] = point;
+}
+
+// Spares the next road its way round the node.
+void RoadNodes::rememberWithNext(const DirectedEdgeId& end, const BinPoint& point) {
+  remember(end, point);
+  const Road* const road = recordOf(end.id);
+  const DirectedEdgeId next = road ? road->next[end.direction] : kNoEnd;
+  if (next != kNoEnd) remember(next, point);
+}
+
+bool RoadNodes::ReadEnds(const FeatureId& id, uint32_t stored, BitSpan& in, Ends& ends) {
+  size_t bits = roadOf(id).storedBits;
+  if (bits != 0) {
+    in.skip(bits);
+  } else {
+    const size_t start = in.position();
+    BinPoint first, last;
+    if (stored & 1) {
+      if (!readFirst(id, in, first)) return false;
+      rememberWithNext({id, 0}, first);
+    }
+    if (stored & 2) {
+      if (!Find({id, 0}, first)) return false;
+      const Road* const road = recordOf(id);
+      if (!road || !readLast(in, first, road->length, last)) return false;
+      rememberWithNext({id, 1}, last);
+      ends[1] = last;
+    }
+    ends[0] = first;
+    bits = in.position() - start;
+  }
+
+  Road& road = roadOf(id);  // which other roads may have driven out meanwhile
+  road.storedBits = static_cast<uint16_t>(bits);
+  for (const int end : {0, 1}) {
+    if (ends[end]) remember({id, static_cast<uint8_t>(end)}, *ends[end]);
+    if (road.known >> end & 1) ends[end] = road.ends[end];
+  }
+  return !in.failed();
+}
+
+bool RoadNodes::Find(const DirectedEdgeId& end, BinPoint& point) {
+  if (isKnown(end, point)) return true;
+  const Road* const road = recordOf(end.id);
+  if (road && isKnown(road->next[end.direction], point)) {
+    remember(end, point);
+    return true;
+  }
+  return findOwner(end, point);
+}
+
+bool RoadNodes::findOwner(const DirectedEdgeId& end, BinPoint& point) {
+  chain_.clear();
+  DirectedEdgeId at = end;
+  Owner owner;
+  while (!goRound(at, chain_.empty() ? passed_ : passedLater_, owner, point)) {
+    const PolylineV5* const shape = shapes_.Read(owner.end.id);
+    const bool isLast = owner.end.direction != 0;
+    if (!shape || !shape->Stores(isLast)) return false;
+    if (isLast) {
+      // It counts from the first point, which may lie with a still shorter road, and so on.
+      const bool isShorter = chain_.empty() || owner < chain_.back();
+      if (!isShorter) return false;
+      chain_.push_back(owner);
+    }
+    at = {owner.end.id, 0};
+    if (!shape->Stores(false)) continue;
+    BitSpan in = shape->StoredEnds();
+    if (!readFirst(at.id, in, point)) return false;
+    remember(at, point);
+    break;
+  }
+  for (; !chain_.empty(); chain_.pop_back()) {
+    owner = chain_.back();
+    const PolylineV5* const shape = shapes_.Read(owner.end.id);
+    if (!shape) return false;
+    BitSpan in = shape->StoredEnds();
+    const BinPoint first = point;
+    if (shape->Stores(false)) readFirst(owner.end.id, in, point);
+    if (!readLast(in, first, owner.length, point)) return false;
+    remember(owner.end, point);
+  }
+  for (const DirectedEdgeId& passed : passed_) remember(passed, point);
+  return true;
+}
+
+// True when the node's point is known from one of the roads.
+bool RoadNodes::goRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>& passed,
+                        Owner& owner, BinPoint& point) {
+  passed.clear();
+  owner = {INT32_MAX, start};
+  DirectedEdgeId at = start;
+  do {
+    if (isKnown(at, point)) return true;
+    passed.push_back(at);
+    const Road* const road = recordOf(at.id);
+    if (!road) return false;
+    owner = std::min(owner, Owner{road->length, at});
+    at = road->next[at.direction];
+  } while (at != kNoEnd && at != start && passed.size() < kMaxRoadsOfNode);
+  return false;
+}
+
+bool RoadNodes::readFirst(const FeatureId& id, BitSpan& in, BinPoint& point) {
+  const Cell& cell = cellOf(id);
+  const int64_t x = cell.x + readDistance(in, cell.xBits);
+  point = cell.plane.toWorld(x, cell.y + readDistance(in, cell.yBits));
+  return !in.failed();
+}
+
+bool RoadNodes::readLast(BitSpan& in, const BinPoint& first, uint32_t roadLength, BinPoint& point) {
+  constexpr double kDegree = 0.017453292300884833;  // as the writers of the files have it
+  const double width = std::floor(roadLength / std::cos(first.GetLatitude() * kDegree) + 0.9);
+  const auto move = [](int32_t from, int64_t by) { return static_cast<int32_t>(from + by); };
+  const int32_t x = move(first.x, readDistance(in, bitsOf(std::max(0, toInt32(width)))));
+  point = {x, move(first.y, readDistance(in, bitsOf(roadLength)))};
+  return !in.failed();
+}
+
+const RoadNodes::Cell& RoadNodes::cellOf(const FeatureId& id) {
+  const uint64_t key = reader_->GetFeatKey(id);
+  if (cell_.featSet == id.featSet && cell_.key == key) return cell_;
+
+  BinRectangle box, cell;
+  reader_->GetSpatialKeyGeneratorBox(id.featSet, box.min, box.max);
+  cell_ = {id.featSet, key, Plane(box.min, box.max)};
+  const FeatSetBase* const set = reader_->GetFeatSet(id.featSet);
+  unsigned level = 0;
+  constexpr int kDeepest = 8;
+  const bool isFiled = set && key <= UINT32_MAX &&
+                       set->GetSpatialIndex()->GetKeyGenerator().QueryQuadcell(
+                           key, cell.min, cell.max, level, false, kDeepest);
+  if (!isFiled) {
+    reader_->Coverage(id.featSet, cell);
+    if (cell.min.x < box.min.x && cell.max.x > box.max.x) {
+      cell.min.x = box.min.x;
+      cell.max.x = box.max.x;
+    }
+  }
+  const int64_t west = cell_.plane.x(cell.min.x) - isFiled;
+  const int64_t east = cell_.plane.x(cell.max.x) + isFiled;
+  const int64_t south = cell.min.y - cell_.plane.south, north = cell.max.y - cell_.plane.south;
+  cell_.x = roundToUnit((west + east) >> 1);
+  cell_.y = roundToUnit((south + north) >> 1);
+  const auto bits = [](int64_t low, int64_t middle, int64_t high) {
+    const int64_t reach = std::max(std::abs(middle - low), std::abs(high - middle));
+    return bitsOf(static_cast<uint64_t>((reach + kUnit - 1) / kUnit));
+  };
+  cell_.xBits = bits(west, cell_.x, east);
+  cell_.yBits = bits(south, cell_.y, north);
+  return cell_;
+}
+
+RoadNodes::Plane::Plane(const BinPoint& southWest, const BinPoint& northEast)
+    : west(roundToUnit(southWest.x)),
+      south(roundToUnit(southWest.y)),
+      isCrossing(roundToUnit(northEast.x) < west) {}
+
+int64_t RoadNodes::Plane::x(int64_t longitude) const {
+  return longitude - west + (isCrossing && longitude < west ? kFullTurn : 0);
+}
+
+BinPoint RoadNodes::Plane::toWorld(int64_t x, int64_t y) const {
+  int64_t longitude = x + west - (isCrossing ? kFullTurn : 0);
+  if (longitude < -BinPoint::MaxX)
+    longitude += kFullTurn;
+  else if (longitude > BinPoint::MaxX)
+    longitude -= kFullTurn;
+  return {static_cast<int32_t>(longitude), static_cast<int32_t>(y + south)};
+}
+
+}  // namespace Qz::MapDb

@@ -1,0 +1,36 @@
+#include "mapdb/plugins/geometry/StoredPolyline.h"
+
+#include "mapdb/plomb/PlombGeometry.h"
+
+namespace Qz::MapDb {
+
+const BinPoint* StoredPolyline::GetPoints(uint32_t first, uint32_t last) {
+  if (last < first || last >= count_) return nullptr;
+  return range_.Get(first, last, [&](BinPoint* out) { return readPoints(first, last, out); });
+}
+
+const BinPolyline* StoredPolyline::GetPolyline() {
+  line_ = {count_, GetPoints(0, count_ - 1)};
+  return line_.points ? &line_ : nullptr;
+}
+
+bool StoredPolyline::ToPlomb(OutputStream* out) {
+  const BinPolyline* const line = GetPolyline();
+  if (!out || !line) return false;
+  PlombLineString text;
+  for (uint32_t i = 0; i < line->count; ++i)
+    text.AddPoint({line->points[i].GetLatitude(), line->points[i].GetLongitude()});
+  return writeText(out, text.ToString());
+}
+
+uint32_t StoredPolyline::copyShape(AttrPolyline* other) {
+  if (!other) return kNoShape;
+  const BinPolyline* const line = other->GetPolyline();
+  if (!line || line->count == 0) return ResultCode::Unreadable;
+  std::vector<BinPoint> points(line->points, line->points + line->count);
+  count_ = line->count;
+  range_.TakeAll() = std::move(points);
+  return ResultCode::Success;
+}
+
+}  // namespace Qz::MapDb

@@ -1,0 +1,73 @@
+#include <algorithm>
+#include <iterator>
+
+#include "mapdb/attributes/AttrCameraInfo.h"
+#include "mapdb/attributes/AttrCameraInfoComp.h"
+#include "mapdb/attributes/AttrPlugin.h"
+#include "mapdb/plomb/PlombSymbol.h"
+#include "mapdb/plugins/Stored.h"
+#include "mapdb/plugins/image/Families.h"
+
+// Speed cameras.
+namespace Qz::MapDb {
+namespace {
+
+class AttrCameraInfoStd : public AttrValueOf<AttrCameraInfoStd, AttrCameraInfo> {
+ public:
+  static constexpr AttrEncoding kEncoding{"CameraInfo", 0x3000000, "Camera Info"};
+
+  static bool Walk(const Context&, BitSpan& bits, AttrCameraInfoStd* value) {
+    const uint32_t info = bits.read(16);
+    if (value) value->info_ = static_cast<uint16_t>(info);
+    return true;
+  }
+  void Clear() { info_ = 0; }
+  uint16_t GetCameraInfo() const override { return info_; }
+
+ private:
+  uint16_t info_ = 0;
+};
+
+class AttrCameraInfoCompStd : public AttrValueOf<AttrCameraInfoCompStd, AttrCameraInfoComp> {
+ public:
+  static constexpr AttrEncoding kEncoding{"CameraInfoComp", 0x3000000, "Camera Info Comp"};
+
+  static bool Walk(const Context&, BitSpan& bits, AttrCameraInfoCompStd* value) {
+    if (!value) return bits.skip(std::size(kSources) * 16);
+    for (uint16_t& number : value->numbers_) number = static_cast<uint16_t>(bits.read(16));
+    return true;
+  }
+  void Clear() { std::fill(std::begin(numbers_), std::end(numbers_), kNotGiven); }
+  uint16_t GetAngle() const override { return numbers_[0]; }
+  uint16_t GetSpeedLimit() const override { return numbers_[1]; }
+  uint16_t GetSpeedCategory() const override { return numbers_[2]; }
+
+  // From attributes that have one number each.
+  uint32_t FromFeature(const FeatureId& feature) override {
+    Clear();
+    uint32_t result = 1;
+    for (size_t i = 0; i < std::size(kSources); ++i) {
+      AttrCameraInfo* source = nullptr;
+      if (FindAttribute(reader(), feature, kSources[i], source) != 0) continue;
+      numbers_[i] = source->GetCameraInfo();
+      result = 0;
+    }
+    return result;
+  }
+
+ private:
+  static constexpr const char* kSources[] = {"Angle", PlombSymbol::ATTRNAME_SPEED_LIMIT,
+                                             PlombSymbol::ATTRNAME_SPEED_CATEGORY};
+  static constexpr uint16_t kNotGiven = 0xFFFF;
+
+  uint16_t numbers_[std::size(kSources)] = {kNotGiven, kNotGiven, kNotGiven};
+};
+
+}  // namespace
+
+std::vector<RegisterAttrImpl> CameraPlugins() {
+  return {RegisterAttrImpl::Of<AttrImpl<AttrCameraInfoStd>>(),
+          RegisterAttrImpl::Of<AttrImpl<AttrCameraInfoCompStd>>()};
+}
+
+}  // namespace Qz::MapDb

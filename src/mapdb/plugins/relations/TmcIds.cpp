@@ -1,0 +1,230 @@
+#include <cstdio>
+#include <cstring>
+#include <optional>
+
+#include "mapdb/attributes/AttrRoadRelations.h"
+#include "mapdb/plomb/PlombSymbol.h"
+#include "mapdb/plugins/PlainValues.h"
+#include "mapdb/plugins/relations/Families.h"
+#include "mapdb/records/CombinedAttrs.h"
+
+// The places of traffic messages. Their texts have 9 characters: a country, two digits of a table,
+// a direction and five digits of a code. The two packed forms number the directions differently.
+namespace Qz::MapDb {
+namespace {
+
+constexpr size_t kTextSize = 9, kTableAt = 1, kDirectionAt = 3, kCodeAt = 4;
+
+std::string textOf(char country, uint32_t table, char direction, uint32_t code) {
+  char text[kTextSize + 1];
+  std::snprintf(text, sizeof text, "%c%02u%c%05u", country, table % 100, direction, code % 100000);
+  return text;
+}
+
+std::optional<uint32_t> find(std::string_view directions, char direction) {
+  const size_t found = directions.find(direction);
+  if (found == directions.npos) return std::nullopt;
+  return static_cast<uint32_t>(found);
+}
+
+class AttrTmcIdRawStd : public ZeroEndedText<AttrTmcIdRawStd, AttrTmcIdRaw> {
+ public:
+  static constexpr AttrEncoding kEncoding{"RawTMCID", 0x3000000, "TMCID Raw", true};
+  const char* GetString() const override { return text_.c_str(); }
+  bool ToPlomb(OutputStream* out) override {
+    std::string text = text_;
+    PlombPreCoder::Encode(text);
+    return writeText(out, text);
+  }
+  bool FromPlomb(const char* text, size_t length) override {
+    text_.assign(text ? text : "", text ? length : 0);
+    return true;
+  }
+};
+
+class AttrTmcIdTFStd : public AttrValueOf<AttrTmcIdTFStd, AttrTmcIdTF> {
+ public:
+  static constexpr AttrEncoding kEncoding{"TMCRefId", 0x3000000, "TMC Reference ID"};
+  static bool Walk(const Context&, BitSpan& bits, AttrTmcIdTFStd* value) {
+    const uint32_t word = bits.read(32);
+    if (value) value->word_ = word;
+    return true;
+  }
+  void Clear() { word_ = 0; }
+  uint32_t GetTMCID() const override { return word_; }
+
+  int32_t ToOrvik(OutputStream* out) override {
+    uint8_t bytes[4];
+    StoreLittle(bytes, word_);
+    return out && word_ != 0 && out->WriteBits(bytes, 32) ? 32 : -1;
+  }
+  bool ToPlomb(OutputStream* out) override {
+    std::string text = textOf(static_cast<char>(kCountry.get(word_)), kTable.get(word_),
+                              kDirections[kDirection.get(word_)], kCode.get(word_));
+    PlombPreCoder::Encode(text);
+    return writeText(out, text);
+  }
+  bool FromPlomb(const char* text, size_t length) override {
+    return text && parse(std::string(text, length));
+  }
+
+ private:
+  static constexpr WordField kCode{0, 16}, kDirection{16, 2}, kTable{18, 6}, kCountry{24, 7},
+      kIsSet{31};
+  static constexpr std::string_view kDirections = "-+NP";
+
+  bool parse(const std::string& text) {
+    if (text.size() != kTextSize) {
+      std::printf("Incorrect TMC ID length: %s\n", text.c_str());
+      return false;
+    }
+    const auto table = static_cast<uint32_t>(ReadPlombInt(text.substr(kTableAt, 2)));
+    const auto code = static_cast<uint32_t>(ReadPlombInt(text.substr(kCodeAt)));
+    const std::optional<uint32_t> direction = find(kDirections, text[kDirectionAt]);
+    if (code > kCode.mask() || !direction) {
+      std::printf("Incorrect TMC ID sequence: %s\n", text.c_str());
+      return false;
+    }
+    word_ = kCode.with(code) | kDirection.with(*direction) | kTable.with(table) |
+            kCountry.with(static_cast<uint8_t>(text[0])) | kIsSet.with(1);
+    return true;
+  }
+
+  uint32_t word_ = 0;
+};
+
+// One place of the lists below.
+class BinTmcId {
+ public:
+  static constexpr unsigned kBits = 29;
+
+  explicit BinTmcId(uint32_t word = 0) : word_(word) {}
+  uint32_t word() const { return word_; }
+  bool isLast() const { return kIsLast.get(word_); }
+  void setLast() { word_ |= kIsLast.with(1); }
+
+  bool FromString(const TmcId& id) {
+    const char first = id.text[0];
+    const auto number = [&id](size_t at, size_t digits) {
+      return static_cast<uint32_t>(ReadPlombInt(std::string_view(id.text + at, digits)));
+    };
+    const uint32_t country = kCountry.with(static_cast<uint32_t>(first > '9' ? first - 55 : first));
+    const uint32_t table = kTable.with(number(kTableAt, 2)), code = kCode.with(number(kCodeAt, 5));
+    const std::optional<uint32_t> direction = find(kDirections, id.text[kDirectionAt]);
+    if (country == 0 || table == 0 || code == 0 || !direction) return false;
+    word_ = country | table | code | kDirection.with(*direction);
+    return true;
+  }
+  void ToString(TmcId& id) const {
+    const std::string text = textOf("0123456789ABCDEF"[kCountry.get(word_)], kTable.get(word_),
+                                    kDirections[kDirection.get(word_)], kCode.get(word_));
+    std::memcpy(id.text, text.c_str(), sizeof id.text);
+  }
+
+ private:
+  static constexpr WordField kCountry{0, 4}, kTable{4, 6}, kDirection{10, 2}, kCode{12, 16},
+      kIsLast{28};
+  static constexpr std::string_view kDirections = "+-PN";
+
+  uint32_t word_;
+};
+
+// The size of the column's largest field.
+struct LargestTmcIds {
+  uint32_t bits = 0;
+
+  int32_t Load(InputStream& stream, uint32_t offset) {
+    StreamCursor in(stream, offset);
+    bits = in.read<uint32_t>();
+    return in.failed() ? -1 : 4;
+  }
+  bool Add(OrvikReader*, const FeatureId&, AttrValue* value);
+  int32_t Write(OutputStream* out) {
+    uint8_t bytes[4];
+    StoreLittle(bytes, bits);
+    return out && out->WriteBytes(bytes, sizeof bytes) ? 4 : -1;
+  }
+};
+
+// Which of the two lists there are, forward and backward, then their places.
+class AttrTmcIdV1 : public AttrValueOf<AttrTmcIdV1, AttrTmcId, LargestTmcIds> {
+ public:
+  static constexpr AttrEncoding kEncoding{"TMCID", 0x3000000, "TMCID"};
+
+  static bool Walk(const Context& context, BitSpan& bits, AttrTmcIdV1* value) {
+    const size_t start = bits.position();
+    const bool isStored[] = {bits.read(1) != 0, bits.read(1) != 0};
+    for (int i = 0; i < 2; ++i)
+      for (bool more = isStored[i]; more;) {
+        const BinTmcId place(bits.read(BinTmcId::kBits));
+        if (bits.passedSince(start) > context.common.bits) return false;
+        if (value) place.ToString(value->lists_[i].emplace_back());
+        more = !place.isLast();
+      }
+    return true;
+  }
+  void Clear() {
+    for (auto& list : lists_) list.clear();
+  }
+  uint32_t GetFwdTmcIds(const TmcId** ids) const override { return GiveAll(lists_[0], ids); }
+  uint32_t GetBkdTmcIds(const TmcId** ids) const override { return GiveAll(lists_[1], ids); }
+
+  int32_t GetRelevance(const char*) override { return 0; }
+  bool ToPlomb(OutputStream*) override { return true; }
+  int32_t ToOrvik(OutputStream* out) override;
+  uint32_t FromFeature(const FeatureId& id) override;
+
+ private:
+  std::vector<TmcId> lists_[2];
+};
+
+bool LargestTmcIds::Add(OrvikReader*, const FeatureId&, AttrValue* value) {
+  const auto* const ids = dynamic_cast<const AttrTmcId*>(value);
+  if (!ids) return false;
+  const TmcId* ignored = nullptr;
+  const uint32_t count = ids->GetFwdTmcIds(&ignored) + ids->GetBkdTmcIds(&ignored);
+  bits = std::max(bits, 2 + BinTmcId::kBits * count);
+  return true;
+}
+
+int32_t AttrTmcIdV1::ToOrvik(OutputStream* out) {
+  if (!out || (lists_[0].empty() && lists_[1].empty())) return -1;
+  BitWriter packed;
+  for (const auto& list : lists_) packed.write(!list.empty(), 1);
+  for (const auto& list : lists_)
+    for (const TmcId& id : list) {
+      BinTmcId place;
+      if (!place.FromString(id)) return -1;
+      if (&id == &list.back()) place.setLast();
+      packed.write(place.word(), BinTmcId::kBits);
+    }
+  return out->WriteBits(packed.bytes().data(), packed.position())
+             ? static_cast<int32_t>(packed.position())
+             : -1;
+}
+
+// From the supplier's text: "+C12-00017|-C12-00018", the sign telling the list.
+uint32_t AttrTmcIdV1::FromFeature(const FeatureId& id) {
+  constexpr uint32_t kNoSuchAttribute = 0x20000016, kNoValue = 1;
+  Clear();
+  AttrTmcIdRaw* raw = nullptr;
+  if (const uint32_t result = FindAttribute(reader(), id, PlombSymbol::ATTRNAME_TMC_ID, raw))
+    return result == 1 ? kNoSuchAttribute : kNoValue;
+  const std::string text = raw->GetString();
+  for (const std::string_view piece : PlombStringSpliter::Split(text, '|')) {
+    const std::optional<uint32_t> list = piece.empty() ? std::nullopt : find("+-", piece[0]);
+    if (piece.size() != kTextSize + 1 || !list) return ResultCode::BadData;
+    piece.copy(lists_[*list].emplace_back().text, kTextSize, 1);
+  }
+  return ResultCode::Success;
+}
+
+}  // namespace
+
+std::vector<RegisterAttrImpl> TmcIdPlugins() {
+  return {RegisterAttrImpl::Of<AttrImpl<AttrTmcIdRawStd>>(),
+          RegisterAttrImpl::Of<AttrImpl<AttrTmcIdTFStd>>(),
+          RegisterAttrImpl::Of<AttrImpl<AttrTmcIdV1>>()};
+}
+
+}  // namespace Qz::MapDb

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "mapdb/attributes/SingleName.h"
+#include "mapdb/geometry/BinPoint.h"
+#include "mapdb/records/RoadRelations.h"
+
+namespace Qz::MapDb {
+
+// A picture or a sound of a junction.
+struct JVItem {
+  SingleName name;
+  char kind = 0;       // a digit
+  std::string format;  // such as "JPG"
+  std::string text;
+};
+
+// What is shown before a junction. Role 1 or 4 is the road where the view begins, 3 where it ends.
+struct JunctionViewInfo : RelationHead {
+  BinPoint point;
+  std::vector<JVItem> items;
+};
+
+}  // namespace Qz::MapDb

@@ -1,0 +1,127 @@
+#include <gmock/gmock.h>
+
+#include <optional>
+
+#include "mapdb/helpers/OrvikHelperEx.h"
+#include "mapdb/plugins/Registry.h"
+#include "mapdb/query/OrvikDataset.h"
+#include "region/Maker.h"
+#include "support/TemporaryFolder.h"
+
+namespace {
+
+using namespace Qz::MapDb;
+using namespace OrvikHelperEx;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+// What guidance asks about the roads of a small region.
+class OrvikHelperExTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(map_.error(), "");
+    dataset_.emplace(environment_);
+    ASSERT_EQ(dataset_->OpenGrpFile(map_.groupPath(), ORVIK_OPEN_MODE::File), 0u);
+    reader_ = dataset_->GetOrvikReader();
+  }
+  void TearDown() override {
+    dataset_.reset();
+    environment_->Release();
+  }
+  FeatureId road(const char* ends) const {
+    const region::Feature feature = map_.road(ends);
+    return {feature.set, feature.index};
+  }
+
+  support::TemporaryFolder folder_;
+  const region::MadeRegion map_{R"(
+      A----B----C----D
+           |
+           E
+      city "SPRINGTOWN"
+      road ABCD "OAK STREET" also="OLD ROAD" number="I 80" limit=50 lanes=ls,s
+      road BE
+      sign ABE "DOWNTOWN" exit="12" route="I 80"
+      lanes ABC 1/1,2/2
+      fork ABC
+      booth ABC
+      view ABC "FORK.JPG"
+      camera AB limit=50)",
+                                folder_.path()};
+  OrvikEnv* const environment_ = CreateEnvWithStaticPlugins();
+  std::optional<OrvikDataset> dataset_;
+  OrvikReader* reader_ = nullptr;
+  const FeatType type_{"RF"};
+};
+
+TEST_F(OrvikHelperExTest, RoadsTellTheirNames) {
+  EXPECT_STREQ(GetStreetNameEx(road("AB"), type_, reader_), "OAK STREET");
+  EXPECT_STREQ(GetStreetNameEx(road("BE"), type_, reader_), "");
+  std::vector<NAV_StreetName> names;
+  EXPECT_EQ(GetStreetNameEx(road("AB"), type_, names, reader_), 3u);
+  std::string all;
+  for (const auto& [type, name] : names)
+    all += std::to_string(static_cast<uint32_t>(type)) + name + ' ';
+  EXPECT_EQ(all, "1OAK STREET 2I 80 3OLD ROAD ");
+  std::vector<StreetAddressEx> addresses;
+  EXPECT_EQ(GetStreetAddress(road("AB"), type_, addresses, reader_), 2);
+  EXPECT_EQ(GetStreetONAddress(road("BE"), type_, addresses, reader_), -1);
+  EXPECT_THAT(addresses, SizeIs(2));
+}
+
+TEST_F(OrvikHelperExTest, RoadsTellWhatGuidanceShows) {
+  const FeatureId first = road("AB"), bare = road("BE");
+  EXPECT_EQ(GetRoadSpeedLimit(DirectedEdgeId{first, 1}, reader_), 50);
+  EXPECT_EQ(GetRoadSpeedLimit(DirectedEdgeId{bare, 1}, reader_), -1);
+  EXPECT_EQ(GetLaneNumber(first, type_, reader_), 2);
+  EXPECT_EQ(GetLaneNumber(bare, type_, reader_), 0);
+
+  std::vector<LaneInformation> lanes(5);
+  GetLaneInfo(first, type_, reader_, lanes);
+  EXPECT_THAT(lanes, SizeIs(2));
+  GetLaneInfo(bare, type_, reader_, lanes);
+  EXPECT_THAT(lanes, SizeIs(0));
+
+  std::vector<SpeedCamera> cameras;
+  GetSpeedCamera(first, type_, reader_, cameras);
+  ASSERT_THAT(cameras, SizeIs(1));
+  EXPECT_EQ(cameras[0].speedLimit, 50);
+  EXPECT_EQ(cameras[0].speedCategory, -1);
+  EXPECT_TRUE(BinPoint(cameras[0].longitude, cameras[0].latitude).IsValid());
+
+  const SRInfo* signs = nullptr;
+  ASSERT_EQ(GetSignPostRelationShip(first, type_, &signs, reader_), 1u);
+  EXPECT_THAT(signs[0].officialNames, HasSubstr("DOWNTOWN"));
+  std::vector<LCInfo> connections;
+  GetLaneConnectivity(first, type_, reader_, connections);
+  ASSERT_THAT(connections, SizeIs(1));
+  EXPECT_EQ(connections[0].lanes, "1/1,2/2");
+  std::vector<JunctionViewInfo> views;
+  GetJunctionView(first, type_, reader_, views);
+  ASSERT_THAT(views, SizeIs(1));
+  EXPECT_EQ(views[0].items.at(0).name.name, "FORK");
+
+  std::vector<TBInfo> booths(3);
+  EXPECT_EQ(GetTollBooth(first, reader_, booths), 1u);
+  std::vector<BFInfo> forks;
+  EXPECT_EQ(GetBF(first, type_, reader_, forks), 1u);
+  EXPECT_EQ(GetBF(bare, type_, reader_, forks), 0u);
+  EXPECT_THAT(forks, SizeIs(1));
+}
+
+TEST(OrvikHelperExNumbers, ConvertsNumbers) {
+  for (const auto& [speed, category] :
+       {std::pair(40.0, 1), {33.5, 1}, {33.4, 2}, {9.0, 12}, {2.0, 15}, {1.9, 16}, {0.0, 16}})
+    EXPECT_EQ(CalcSpeedCategory(speed), category) << speed;
+  for (const auto& [flow, reverse] : {std::pair(0, 0), {1, 2}, {2, 1}, {3, 3}, {5, 3}})
+    EXPECT_EQ(GetReverseTrafficFlow(static_cast<uint8_t>(flow)), reverse);
+
+  const std::vector<DirectedEdgeId> edges = {{{1, 1}, 1}, {{1, 2}, 0}, {{1, 3}, 1}};
+  std::vector<DirectedEdgeId> out;
+  ReverseDirectedEdges(edges, 0, 2, out);
+  EXPECT_THAT(out, ElementsAre(DirectedEdgeId{{1, 2}, 1}, DirectedEdgeId{{1, 1}, 0}));
+  EXPECT_THROW(ReverseDirectedEdges(edges, 0, 4, out), std::out_of_range);
+}
+
+}  // namespace
