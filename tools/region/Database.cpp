@@ -1,0 +1,122 @@
+#include "region/Database.h"
+
+#include <array>
+#include <map>
+
+#include "foundation/util/MD5.h"
+
+namespace region {
+namespace {
+
+constexpr size_t TypeSize = 15, AttributeNameSize = 32, FileNameSize = 64, TagSize = 64;
+
+void appendDigest(Bytes& out) {
+  MD5 md5(out.data());
+  out.append({reinterpret_cast<const char*>(md5.digest()), MD5::DigestSize});
+}
+
+// All attributes that the engine may ask for. It numbers them by these lists, and takes a name that
+// is missing here for a damaged database even where features simply have no such value.
+const std::map<std::string, std::vector<std::string>>& attributeNames() {
+  static const std::vector<std::string> shortcut = {"SC_RA", "ScExpand", "ShapeLine"};
+  static const std::map<std::string, std::vector<std::string>> names = {
+      {"RF",
+       {"ShapeLine", "RA", "Address", "Speed Limit", "Lane Information", "SR", "SP", "LC", "JV",
+        "BF", "TB", "TS", "GS", "CT", "Cam Ids", "TMC ID", "Time Zone", "Edge Id"}},
+      {"IRF", {"ShapeLine", "ImgRA", "Street Name", "TMC ID"}},
+      {"ST", {"Street Name", "Ad Id", "Rd Ids", "Point Address", "Bounding Box"}},
+      {"AD", {"Admin Info", "Bounding Box", "City Center", "Zip Code"}},
+      {"CC", {"ShapePoint", "FID"}},
+      {"PF",
+       {"ShapePoint", "Name", "Category String", "Phone Number", "Address", "Actual Address",
+        "Admin Area", "Zip Code"}},
+      {"AF", {"ShapeRing", "ImgShareAttrs", "Name", "@4"}},
+      {"LF", {"ShapeLine", "Theme Code", "Name", "@4"}},
+      {"PLF", {"ShapePoint", "Font", "Name", "Category Type", "Country", "Direction"}},
+      {"LLF",
+       {"ShapeLine", "Font", "Name", "Category Type", "Country", "Direction", "Partial Polyline"}},
+      {"SPF", {"ShapeLine", "Name", "Category Type", "Partial Polyline"}},
+      {"SB", {"ShapeRing", "Name"}},
+      {"Province", {"ShapeRing", "Name"}},
+      {"ZipCenter", {"ShapePoint", "Zip Code", "Admin Info"}},
+      {"AirPort", {"ShapePoint", "Airport Code", "Name", "Admin Info", "Admin Area"}},
+      {"CAM", {"ShapePoint", "Camera Info Comp"}},
+      {"SC_2", shortcut},
+      {"SC_3", shortcut},
+      {"SC_4", shortcut},
+      {"SC_5", shortcut}};
+  return names;
+}
+
+std::string dataFile(const KeyBox& keyBox, const std::vector<const FeatureSet*>& sets) {
+  constexpr size_t SetTableField = 20, DigestField = 24;
+
+  Bytes out;
+  out.u32(0x4F5256FE).u32(0x01000000).u32(0).u32(0);  // magic and version
+  out.u32(0).u32(0).u32(0);                           // no notes; set table; digest
+  std::vector<uint32_t> headers;
+  for (const FeatureSet* set : sets) headers.push_back(set->write(out, keyBox));
+
+  out.patch32(SetTableField, out.size());
+  out.u16(static_cast<uint32_t>(sets.size()));
+  for (size_t i = 0; i < sets.size(); ++i)
+    out.padded(sets[i]->type, TypeSize).u8(sets[i]->kind).u32(headers[i]);
+  out.patch32(DigestField, out.size());
+  appendDigest(out);
+  return out.data();
+}
+
+std::vector<const FeatureSet*> byNumber(const Sets& sets) {
+  std::vector<const FeatureSet*> ordered(sets.all().size());
+  for (const auto& [type, set] : sets.all()) ordered[set.id] = &set;
+  return ordered;
+}
+
+}  // namespace
+
+std::string dataFile(const Sets& sets) { return dataFile(sets.keyBox(), byNumber(sets)); }
+
+std::vector<DataFile> dataFiles(const Sets& sets, const std::string& province) {
+  if (province.empty()) return {{"demo.orvik", dataFile(sets), sets.all().size()}};
+  std::vector<const FeatureSet*> ofProvince = byNumber(sets);
+  const FeatureSet* const provinces = ofProvince.back();
+  ofProvince.pop_back();
+  return {{"demo.orvik", dataFile(sets.keyBox(), ofProvince), ofProvince.size(), province},
+          {"provinces.orvik", dataFile(sets.keyBox(), {provinces}), 1}};
+}
+
+std::string groupFile(const std::vector<DataFile>& files) {
+  constexpr size_t TypesField = 8, DigestField = 12;
+
+  Bytes out;
+  out.append(std::string_view("PRG\0", 4)).u32(16).u32(0).u32(0);
+  out.u16(static_cast<uint32_t>(files.size()));
+  for (const DataFile& file : files) {
+    out.padded(file.name, FileNameSize);
+    out.append(std::string_view(file.data).substr(file.data.size() - MD5::DigestSize));
+    out.u16(static_cast<uint32_t>(file.setCount)).u16(!file.tag.empty()).padded(file.tag, TagSize);
+  }
+
+  out.patch32(TypesField, out.size());
+  const auto& types = attributeNames();
+  out.u16(static_cast<uint32_t>(types.size()));
+  auto list = static_cast<uint32_t>(out.size() + types.size() * (TypeSize + 4));
+  for (const auto& [type, names] : types) {
+    out.padded(type, TypeSize).u32(list);
+    list += static_cast<uint32_t>(1 + names.size() * AttributeNameSize);
+  }
+  for (const auto& [type, names] : types) {
+    out.u8(static_cast<uint32_t>(names.size()));
+    for (const std::string& name : names) out.padded(name, AttributeNameSize);
+  }
+  out.patch32(DigestField, out.size());
+  appendDigest(out);
+  return out.data();
+}
+
+std::string groupFile(const std::string& dataFileName, const std::string& dataFile,
+                      const Sets& sets) {
+  return groupFile({{dataFileName, dataFile, sets.all().size()}});
+}
+
+}  // namespace region

@@ -1,0 +1,121 @@
+#include "region/Sets.h"
+
+namespace region {
+namespace {
+
+template <typename Items, typename ToBox>
+std::vector<Box> boxesOf(const Items& items, ToBox toBox) {
+  std::vector<Box> boxes;
+  boxes.reserve(items.size());
+  for (const auto& item : items) boxes.push_back(toBox(item));
+  return boxes;
+}
+
+template <typename Points>
+Box boxAround(const Points& points) {
+  Box box;
+  for (const Point& point : points) box.extend(point);
+  return box;
+}
+
+}  // namespace
+
+Sets::Sets(const Region& region, Index index, bool withShortcuts) : keyBox_(region.bounds()) {
+  const std::vector<Box> roads =
+      boxesOf(region.roads, [&](const Road& road) { return boxAround(region.shape(road)); });
+  const std::vector<Box> streets = boxesOf(region.roadsOfStreets(), [&](const auto& list) {
+    Box box;
+    for (const uint32_t road : list) box.extend(roads[road]);
+    if (list.empty()) box.extend(keyBox_.centre());
+    return box;
+  });
+  const auto at = [](const auto& item) { return boxAround(std::initializer_list<Point>{item.at}); };
+  const auto centre = [](const Admin& a) {
+    return boxAround(std::initializer_list<Point>{*a.centre});
+  };
+
+  file("RF", FeatureSet::Lines, index, roads);
+  file("ST", FeatureSet::Boxes, index, streets);
+  file("AD", FeatureSet::Boxes, index,
+       boxesOf(region.admins, [](const Admin& a) { return a.box; }));
+  // Its points count from the corner of their cell: with one cell for all, that is known here.
+  file("CC", FeatureSet::Points, Index::Flat, boxesOf(region.admins, centre));
+  file("PF", FeatureSet::Points, index, boxesOf(region.places, at));
+  const auto outside = [](const Area& area) { return boxAround(area.rings.at(0)); };
+  const auto along = [](const LineLabel& label) { return boxAround(label.line); };
+  file("AF", FeatureSet::Areas, index, boxesOf(region.areas, outside));
+  file("SB", FeatureSet::Areas, index, boxesOf(region.states, outside));
+  file("LF", FeatureSet::Lines, index,
+       boxesOf(region.lines, [](const Line& line) { return boxAround(line.points); }));
+  file("IRF", FeatureSet::Lines, index,
+       boxesOf(region.mainRoads(), [&](uint32_t road) { return roads[road]; }));
+  file("LLF", FeatureSet::Lines, index, boxesOf(region.lineLabels, along));
+  file("SPF", FeatureSet::Lines, index, boxesOf(region.curvedLabels, along));
+  if (!region.province.empty())
+    file("Province", FeatureSet::Areas, index, {boxAround(region.outline())});
+  file("PLF", FeatureSet::Points, index, boxesOf(region.labels, at));
+  file("AirPort", FeatureSet::Points, index, boxesOf(region.airports, at));
+  file("CAM", FeatureSet::Points, index, boxesOf(region.cameras, at));
+
+  file("ZipCenter", FeatureSet::Points, index, boxesOf(region.admins, centre));
+  if (withShortcuts) {
+    shortcuts_ = std::make_unique<Shortcuts>(region);
+    for (uint32_t level = Shortcuts::Lowest; level <= Shortcuts::Highest; ++level)
+      file(shortcutType(level), FeatureSet::Lines, index,
+           boxesOf(shortcuts_->level(level), [&](const Shortcut& shortcut) {
+             Box box;
+             for (const Shortcut::Part& road : shortcut.roads) box.extend(roads[road.edge]);
+             return box;
+           }));
+  }
+
+  uint16_t id = 0;
+  for (auto& [type, set] : sets_)
+    if (type != "Province") set.id = id++;
+  if (const auto found = sets_.find("Province"); found != sets_.end())
+    found->second.id = id;  // in a file behind the others
+  const std::pair<const char*, AddColumns*> columns[] = {{"RF", addRoadColumns},
+                                                         {"RF", addAddressColumn},
+                                                         {"RF", addGuidanceColumns},
+                                                         {"ST", addStreetColumns},
+                                                         {"AD", addAdminColumns},
+                                                         {"CC", addCentreColumns},
+                                                         {"PF", addPlaceColumns},
+                                                         {"AF", addAreaColumns},
+                                                         {"SB", addStateColumns},
+                                                         {"LF", addLineColumns},
+                                                         {"IRF", addMainRoadColumns},
+                                                         {"PLF", addLabelColumns},
+                                                         {"LLF", addLineLabelColumns},
+                                                         {"SPF", addCurvedLabelColumns},
+                                                         {"Province", addProvinceColumns},
+                                                         {"CAM", addCameraColumns},
+                                                         {"AirPort", addAirportColumns},
+                                                         {"AirPort", addAirportAdminColumns},
+                                                         {"ZipCenter", addZipCentreColumns},
+                                                         {"SC_2", addShortcutColumns},
+                                                         {"SC_3", addShortcutColumns},
+                                                         {"SC_4", addShortcutColumns},
+                                                         {"SC_5", addShortcutColumns}};
+  for (const auto& [type, add] : columns)
+    if (const auto found = sets_.find(type); found != sets_.end())
+      add(region, *this, found->second);
+}
+
+const FeatureSet* Sets::find(const std::string& type) const {
+  const auto found = sets_.find(type);
+  return found == sets_.end() ? nullptr : &found->second;
+}
+
+void Sets::file(const std::string& type, FeatureSet::Kind kind, Index index,
+                const std::vector<Box>& boxes) {
+  if (boxes.empty()) return;
+  FeatureSet& set = sets_[type];
+  set.type = type;
+  set.kind = kind;
+  set.filing = Filing(index, keyBox_, boxes);
+  for (const Box& box : boxes) set.bounds.extend(box);
+  set.bounds.widen(100);  // a set must have an extent to be found
+}
+
+}  // namespace region
