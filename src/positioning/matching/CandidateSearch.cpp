@@ -1,0 +1,309 @@
+#include <algorithm>
+#include <cmath>
+
+#include "positioning/engine/TxNavEngineUser.h"
+#include "positioning/geometry/QzMath.h"
+#include "positioning/geometry/Snap.h"
+#include "positioning/matching/QzTrajectory.h"
+#include "positioning/matching/TxTopoTree.h"
+#include "positioning/model/Invariant.h"
+
+// How the trajectory finds the candidates of its current step and keeps them up to date.
+
+namespace CPNL {
+
+namespace {
+
+constexpr int rateBoth = SNAP_RATE_HEADING | SNAP_RATE_DISTANCE;
+
+bool HighBaseScore(const QzStepCandidate& a, const QzStepCandidate& b) {
+  if (a.m_bRouteCandidate != b.m_bRouteCandidate) return b.m_bRouteCandidate;
+  return BaseScore(a) > BaseScore(b);
+}
+
+// A search without history: every piece near the fix, and while the vehicle moves, only those that
+// lead where it goes.
+SnapOptions SearchOptions(const QzStep& step, const TxNavThreshold& threshold) {
+  return {.flags = rateBoth | SNAP_LIMIT_DISTANCE | (step.m_bMoving ? SNAP_LIMIT_HEADING : 0),
+          .distWeight = threshold.m_nDistWeight,
+          .headingWeight = threshold.m_nHeadingWeight};
+}
+
+// A fix of unknown heading takes over an edge's heading, so every edge gets its own copy.
+bool SnapTo(TxEdge& edge, TxVehicleLocation fix, const SnapOptions& options,
+            QzSnapCandidate& place) {
+  return Snap::Snap2Edge(edge, fix, options, place) > 0;
+}
+
+// A place found without history starts one.
+QzStepCandidate FirstOf(const QzSnapCandidate& place) {
+  QzStepCandidate candidate(place);
+  candidate.m_Score.SetScore(SNAP_SCORE_HISTORY, BaseScore(place));
+  candidate.m_dReferenceDistance = place.m_dDistance;
+  return candidate;
+}
+
+}  // namespace
+
+void QzTrajectory::StepSearchCandidates() {
+  QzStep* step = CurrentStep();
+  const QzStep* previous = PreviousStep();
+  if (!step) return;
+  if (!step->m_bRestart && previous && previous->GetBestCandidate()) {
+    StepSearchCandidatesBaseOnTopo();
+  } else if (m_bTileTopology) {
+    step->m_bRestart = true;
+    StepSearchCandidatesBaseOnTile();
+  } else {
+    StepSearchCandidatesBaseOnRoute();
+  }
+}
+
+// ---- From the candidates of the step before, along the roads
+
+bool QzTrajectory::StepSearchCandidatesBaseOnTopo() {
+  QzStep* previous = PreviousStep();
+  if (!previous || previous->m_Candidates.empty()) return false;
+  const int route = previous->GetBestCandidate() ? previous->GetBestCandidate()->m_nRouteIdx : -1;
+  for (QzStepCandidate* source : previous->m_Sorted) {
+    const bool passedEdge =
+        source->m_bRouteCandidate && source != previous->GetBestCandidateRouteEx();
+    if (!source->m_bDeviated && !passedEdge && source->m_pNode) FollowCandidate(*source, route);
+  }
+  return true;
+}
+
+void QzTrajectory::FollowCandidate(QzStepCandidate& source, int route) {
+  QzStep& step = *CurrentStep();
+  const TxNavThreshold& threshold = m_User.GetNavThreshold();
+  TxTopoTree tree(source.m_pNode, source.m_dOffset);
+  tree.Expand(step.m_nWalkDistance);
+
+  std::vector<QzStepCandidate> reached;
+  const auto reach = [&](const TxTopoTree::Place& place, bool routeCandidate) {
+    auto candidate = ReadTarget(source, place, route);
+    if (!candidate) return;
+    candidate->m_bRouteCandidate = routeCandidate;
+    reached.push_back(std::move(*candidate));
+  };
+  const size_t passed = source.IsOnRoute() ? tree.GetPassedEdges().size() : 0;
+  const bool onlyTarget = tree.GetEndPoints().size() + passed == 1;
+  for (const TxTopoTree::Place& place : tree.GetEndPoints())
+    reach(place, source.m_bRouteCandidate && onlyTarget);
+  for (size_t i = 0; i < passed; ++i) reach(tree.GetPassedEdges()[i], true);
+  std::ranges::stable_sort(reached, HighBaseScore);
+
+  const int ahead =
+      std::min(std::max(QzMath::GetDynamicDist(step.m_nAverageSpeed, step.m_nTurningRate),
+                        threshold.m_nMinForwardSearchDist),
+               80);
+  for (QzStepCandidate& candidate : reached) {
+    candidate.m_nForwardDistance = ahead;
+    step.InsertAndlinkPrev(candidate, source);
+    QzForwardSearchTree forward(candidate, step.m_Location, threshold);
+    forward.Expand(ahead);
+    for (const QzForwardSearchTree::Found& found : forward.GetFound()) {
+      QzStepCandidate turn = candidate;
+      static_cast<QzSnapCandidate&>(turn) = found.m_Place;
+      turn.m_bForwardCandidate = true;
+      turn.m_nForwardDistance = found.m_nDistance;
+      step.InsertAndlinkPrev(turn, source);
+    }
+  }
+}
+
+std::optional<QzStepCandidate> QzTrajectory::ReadTarget(const QzStepCandidate& source,
+                                                        const TxTopoTree::Place& target,
+                                                        int route) {
+  const TxVehicleLocation& fix = CurrentStep()->m_Location;
+  const TxNavThreshold& threshold = m_User.GetNavThreshold();
+  QzSnapNode node;
+  node.m_pNode = target.m_pNode;
+  node.m_dOffset = target.m_dOffset;
+  QzStepCandidate candidate;
+  if (!Snap::ReadSnapNode(fix, node, candidate, threshold, route)) return {};
+
+  const double offset = candidate.m_dDistance;
+  if (std::abs(offset - source.m_dReferenceDistance) > 500) {
+    candidate.m_bDeviated = true;
+    candidate.m_dReferenceDistance = -1;
+  } else {
+    const bool aligned = candidate.m_nDeltaHeading < threshold.m_nStrictHeadingThresh;
+    const bool renew =
+        fix.m_nSpeed < threshold.m_nMinHeadingSpeed || (aligned && candidate.m_nInside);
+    candidate.m_dReferenceDistance = renew ? offset : source.m_dReferenceDistance;
+  }
+
+  const int seconds = SecondsBetween(PreviousStep()->m_Location, fix);
+  const int turned = QzMath::CalRelativeDeltaHeading(source.m_nHeading, candidate.m_nHeading);
+  candidate.m_nRoadW = (turned / (seconds < 1 ? 65535 : seconds) + source.m_nRoadW) / 2;
+  Expect(candidate.m_nRoadW < 180, "cdd.m_nRoadW < 180");
+  return candidate;
+}
+
+// ---- Anew, from the routes or the tiles
+
+bool QzTrajectory::StepSearchCandidatesBaseOnRoute() {
+  QzStep& step = *CurrentStep();
+  SnapOptions options = SearchOptions(step, m_User.GetNavThreshold());
+  options.maxDist = std::max(step.m_nPosThresh, step.m_nSearchRadius);
+  options.headingLimit = std::max(step.m_nHeadingThresh, step.m_nHeadingWindow);
+  options.heading2 = step.m_nLatchedHeading;
+  const RouteEdgeIndex& edges = m_User.GetRouteManager().GetEdgeIndex();
+  for (const auto* entry : edges.FindAround(step.m_Location, options.maxDist)) {
+    QzSnapCandidate place;
+    if (!SnapTo(*entry->m_pEdge, step.m_Location, options, place)) continue;
+    place.m_nRouteIdx = entry->m_Place.m_nRoute;
+    place.m_nSegIdx = entry->m_Place.m_nSegment;
+    place.m_nEdgeIdx = entry->m_Place.m_nEdge;
+    step.Insert(FirstOf(place));
+  }
+  return !step.m_Candidates.empty();
+}
+
+QzTrajectory::TileSearch QzTrajectory::SearchCandidatesBaseOnTile(
+    std::vector<QzSnapCandidate>& found, bool widen, int radius) {
+  found.clear();
+  const QzStep* step = CurrentStep();
+  if (!step) return TileSearch::Nothing;
+  const TxVehicleLocation& fix = step->m_Location;
+  const TxNavThreshold& threshold = m_User.GetNavThreshold();
+  const TxTileManager& manager = m_User.GetTileManager();
+  if (!manager.GetTile(fix)) return TileSearch::NoTile;
+
+  SnapOptions options = SearchOptions(*step, threshold);
+  options.maxDist = widen ? radius : step->m_nSearchRadius;
+  options.headingLimit = step->m_nHeadingWindow;
+  const int near = std::max(2 * threshold.m_nPosThresh, widen ? radius : 0);
+  const int lon = static_cast<int>(fix.m_nLon);
+  const int lat = static_cast<int>(fix.m_nLat);
+
+  std::vector<const TxTile*> tiles;
+  manager.GetCoverdTiles(fix, 128, tiles);
+  for (const TxTile* tile : tiles)
+    for (const auto& [index, edge] : tile->m_mapEdges) {
+      QzSnapCandidate place;
+      if (!edge->BoundingBoxCheck(lon, lat, near) || !SnapTo(*edge, fix, options, place)) continue;
+      place.m_nTileID = tile->m_nTileID;
+      place.m_nEdgeIdx = edge->m_nEdgeID;
+      found.push_back(place);
+    }
+  return found.empty() ? TileSearch::Nothing : TileSearch::Found;
+}
+
+bool QzTrajectory::StepSearchCandidatesBaseOnTile() {
+  QzStep& step = *CurrentStep();
+  std::vector<QzSnapCandidate> found;
+  const TileSearch result = SearchCandidatesBaseOnTile(found, false, 50);
+  if (result == TileSearch::NoTile)
+    step.m_nRawFlags |= NAV_STATUS_NO_TILE | NAV_STATUS_TILES_NEEDED;
+  if (result != TileSearch::Found) return false;
+
+  if (m_bTileTopology) {
+    TxIndex start;
+    const bool hasStart = m_User.GetInitFeatureID(start);
+    const auto isStart = [&](const QzSnapCandidate& place) {
+      return hasStart && place.m_FeatureID.IsSame(start);
+    };
+    const auto chosen = std::ranges::find_if(found, isStart);
+    if (chosen != found.end()) found = {*chosen};
+    for (const QzSnapCandidate& place : found) step.Insert(FirstOf(place));
+  } else {
+    step.m_RawCandidate = *std::ranges::max_element(found, {}, BaseScore);
+  }
+  m_User.SetInitFeatureID(false, {});
+  return true;
+}
+
+void QzTrajectory::Recover() {
+  QzStep* step = CurrentStep();
+  if (!step || step->GetBestCandidate() || step->m_bRestart) return;
+  step->ClearCandidates();
+  step->m_bRestart = true;
+  if (m_bTileTopology) {
+    StepSearchCandidatesBaseOnTile();
+    MergeRoute();
+  } else {
+    StepSearchCandidatesBaseOnRoute();
+  }
+  HandleScore();
+  SortCandidates();
+}
+
+void QzTrajectory::HandleRawMM() {
+  QzStep* step = CurrentStep();
+  if (m_bTileTopology || !step || step->GetBestCandidate()) return;
+  step->m_nRawFlags = 0;
+  if (!StepSearchCandidatesBaseOnTile()) return;
+  step->m_nRawFlags |= NAV_STATUS_ROAD;
+  if (step->m_RawCandidate.m_nDeltaHeading < m_User.GetNavThreshold().m_nResearchHeadingThresh)
+    step->m_nRawFlags |= NAV_STATUS_ALIGNED;
+}
+
+// ---- Scores and places
+
+void QzTrajectory::HandleScore() {
+  QzStep* step = CurrentStep();
+  if (!step) return;
+  for (QzStepCandidate& candidate : step->m_Candidates) {
+    if (candidate.IsOnRoute())
+      candidate.m_Score.SetScore(SNAP_SCORE_ROUTE, m_User.GetNavThreshold().m_nMarkScore);
+    int history = 0;
+    for (const QzStepCandidate* previous : candidate.m_Previous)
+      history = std::max(history, previous->m_Score.Score(SNAP_SCORE_HISTORY));
+    candidate.m_Score.SetScore(SNAP_SCORE_HISTORY, history);
+  }
+}
+
+void QzTrajectory::SortCandidates() {
+  QzStep* step = CurrentStep();
+  if (!step) return;
+  step->TrainSort(m_User.GetNavThreshold());
+  if (!m_bTileTopology && !step->m_Sorted.empty()) step->m_Sorted.resize(1);
+}
+
+void QzTrajectory::AdjustCandidate() {
+  QzStep* step = CurrentStep();
+  if (!step) return;
+  for (QzStepCandidate& candidate : step->m_Candidates)
+    if (!candidate.m_bDeviated) AdjustCandidate(candidate);
+}
+
+void QzTrajectory::AdjustCandidate(QzStepCandidate& candidate) {
+  const QzStep& step = *CurrentStep();
+  const TxNavThreshold& threshold = m_User.GetNavThreshold();
+  const bool slow = step.m_Location.m_nSpeed < threshold.m_nMinHeadingSpeed;
+  if (!Expect(candidate.m_pNode && candidate.m_pNode->m_pQzEdge, "nSnapEdge > 0")) return;
+  TxEdge& edge = *candidate.m_pNode->m_pQzEdge;
+
+  constexpr double range = 50;
+  SnapOptions options = {
+      .flags = rateBoth,
+      .maxDist = threshold.m_nPosThresh,
+      .headingLimit = threshold.m_nStrictHeadingThresh,
+      .distWeight = threshold.m_nDistWeight,
+      .headingWeight = edge.m_nRoadType == roundaboutRoadType ? threshold.m_nHeadingWeight : 0,
+      .from = std::max(candidate.m_dDist2Head - range, 0.0),
+      .to = std::min(candidate.m_dDist2Head + range, edge.m_dLength)};
+  if (candidate.IsOnRoute() && !slow)
+    options.dir = candidate.m_bReserved ? ROAD_DIRECTION_FORWARD : ROAD_DIRECTION_BACKWARD;
+  QzSnapCandidate place;
+  if (!Expect(SnapTo(edge, step.m_Location, options, place), "nSnapEdge > 0")) return;
+
+  QzSnapNode node = candidate;
+  if (place.m_pNode == candidate.m_pNode) {
+    node.m_dOffset = place.m_dOffset;
+    candidate.m_nOffsetChange = static_cast<int>(place.m_dOffset - candidate.m_dOffset);
+  } else if (slow) {
+    node.m_dOffset = edge.m_dLength - place.m_dOffset;
+  } else if (place.m_pNode && place.m_pNode->BeWalk2TwinNode()) {
+    node.m_pNode = place.m_pNode;
+    node.m_dOffset = place.m_dOffset;
+  } else {
+    candidate.m_bDeviated = true;
+    return;
+  }
+  Snap::ReadSnapNode(step.m_Location, node, candidate, threshold, step.m_nRouteIndex);
+}
+
+}  // namespace CPNL
