@@ -1,6 +1,9 @@
 #include "platform/Log.h"
 
+#include <sys/uio.h>
+
 #include <cstdio>
+#include <cstring>
 #include <mutex>
 
 #ifdef __ANDROID__
@@ -44,6 +47,18 @@ void log(LogPriority priority, const char* tag, const std::string& text) {
     call(priority, tag, text);
   else
     write(priority, tag, text);
+}
+
+void logInCrash(const char* tag, const char* text, const char* detail) {
+#ifdef __ANDROID__
+  __android_log_print(static_cast<int>(LogPriority::Error), tag, "%s%s\n", text, detail);
+#else
+  const char* const parts[] = {"E/", tag, ": ", text, detail, "\n"};
+  iovec pieces[std::size(parts)];
+  for (size_t i = 0; i < std::size(parts); ++i)
+    pieces[i] = {const_cast<char*>(parts[i]), std::strlen(parts[i])};
+  if (writev(2, pieces, std::size(pieces)) < 0) return;  // nobody is left to be told
+#endif
 }
 
 void setLogHook(LogHook call) {

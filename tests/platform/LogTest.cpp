@@ -1,7 +1,6 @@
-#include "platform/Log.h"
-
 #include <gtest/gtest.h>
 
+#include "platform/Log.h"
 
 namespace {
 
@@ -15,9 +14,10 @@ TEST(PlatformLog, WritesPercentSignsAsTheyStand) {
 
 TEST(PlatformLog, GivesItsLinesToTheHook) {
   std::string seen;
-  Qz::Platform::setLogHook([&](LogPriority priority, const std::string& tag, const std::string& text) {
-    seen = std::to_string(static_cast<int>(priority)) + tag + text;
-  });
+  Qz::Platform::setLogHook(
+      [&](LogPriority priority, const std::string& tag, const std::string& text) {
+        seen = std::to_string(static_cast<int>(priority)) + tag + text;
+      });
   Qz::Platform::log(LogPriority::Warn, "Tag", "text");
   Qz::Platform::setLogHook({});
   EXPECT_EQ(seen, "5Tagtext");

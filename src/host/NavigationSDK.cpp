@@ -1,0 +1,128 @@
+#include "host/NavigationSDK.h"
+
+#include <algorithm>
+
+#include "bus/EventBus.h"
+#include "foundation/util/Util.h"
+#include "host/StartSteps.h"
+
+namespace Qz {
+
+using Common::Util;
+using EventManager::EventBus;
+using MapEngine::TouchEvent;
+
+bool NavigationSDKMembers::m_inited = false;
+
+std::recursive_mutex& NavigationSDKMembers::m_mutex() {
+  static auto* const mutex = new std::recursive_mutex;
+  return *mutex;
+}
+
+NavigationSDKMembers::NavigationSDKMembers() {
+  Util::log_debug("NavigationSDKMembers", "NavigationSDKMembers Constructor", true);
+}
+
+NavigationSDKMembers::~NavigationSDKMembers() { Util::ClearLogger(); }
+
+void NavigationSDKMembers::RunEventBus() {
+  Util::log_debug("NavigationSDK", "Start Running EventBus", true);
+  EventBus::getMain()->commandLoop.run(0);
+}
+
+std::shared_ptr<NavigationSDK> NavigationSDK::CreateHybridInstance() {
+  const std::lock_guard guard(NavigationSDKMembers::m_mutex());
+  if (NavigationSDKMembers::m_inited) return nullptr;
+  const std::shared_ptr<NavigationSDK> sdk(new NavigationSDK);
+  NavigationSDKMembers::m_inited = true;
+  sdk->members_ = std::make_unique<NavigationSDKMembers>();
+  StartContext context(sdk, *sdk->members_);
+  runStartSteps(context);
+  Util::log_debug("NavigationSDK", "Construct NavigationSDK Hybrid", true);
+  sdk->members_->busThread = std::thread(NavigationSDKMembers::RunEventBus);
+  return sdk;
+}
+
+NavigationSDK::~NavigationSDK() {
+  const std::lock_guard guard(NavigationSDKMembers::m_mutex());
+  // Without a thread to end, a stop would wait for the next one and leave that start without
+  // events.
+  if (members_ && members_->busThread.joinable()) {
+    EventBus::getMain()->commandLoop.stop();
+    members_->busThread.join();
+  }
+  members_.reset();
+  NavigationSDKMembers::m_inited = false;
+}
+
+MapEngine::MapSurface* NavigationSDK::map() const { return members_->map.get(); }
+
+std::shared_ptr<IQzMapEngine> NavigationSDK::GetMapEnginePtr() const {
+  return map() ? map()->GetMapEnginePtr() : nullptr;
+}
+
+std::shared_ptr<IQzMapEngine> NavigationSDK::CreateMapEngine(
+    const std::string& configuration) const {
+  return map() ? map()->CreateAndInitMapEngine(configuration) : nullptr;
+}
+
+void NavigationSDK::Render() const {
+  if (map()) map()->UpdateAndRender();
+}
+
+void NavigationSDK::StartBuildingAtInterval(std::uint32_t intervalMs) const {
+  if (map()) map()->StartBuildThread(intervalMs);
+}
+
+void NavigationSDK::StopBuilding() const {
+  if (map()) map()->StopBuildThread();
+}
+
+void NavigationSDK::handleTouch(const TouchEvent& event) const {
+  if (map()) map()->HandleTouchEvent(event);
+}
+
+void NavigationSDK::HandleTouchBegin(const std::string& view, float x, float y) const {
+  handleTouch({TouchEvent::TouchBegin, view, x, y});
+}
+void NavigationSDK::HandleTouchMove(const std::string& view, float x, float y) const {
+  handleTouch({TouchEvent::TouchMove, view, x, y});
+}
+void NavigationSDK::HandleTouchEnd(const std::string& view, float x, float y) const {
+  handleTouch({TouchEvent::TouchEnd, view, x, y});
+}
+void NavigationSDK::HandlePinchBegin(const std::string& view, float x, float y, float pinch) const {
+  handleTouch({TouchEvent::PinchBegin, view, x, y, pinch});
+}
+void NavigationSDK::HandlePinchMove(const std::string& view, float x, float y, float pinch) const {
+  handleTouch({TouchEvent::PinchMove, view, x, y, pinch});
+}
+void NavigationSDK::HandlePinchEnd(const std::string& view, float x, float y, float pinch) const {
+  handleTouch({TouchEvent::PinchEnd, view, x, y, pinch});
+}
+void NavigationSDK::HandleTap(const std::string& view, float x, float y) const {
+  handleTouch({TouchEvent::Tap, view, x, y});
+}
+
+std::int32_t NavigationSDK::GetOGLEngineState(const std::string& view) const {
+  return map() ? map()->GetOGLEngineState(view) : 0;
+}
+
+std::vector<std::uint8_t> NavigationSDK::GetSnapshot(const std::string& view, int x, int y,
+                                                     int width, int height) const {
+  return map() ? TakeSnapshot(*map(), view, x, y, width, height) : std::vector<std::uint8_t>();
+}
+
+std::vector<std::uint8_t> NavigationSDK::TakeSnapshot(MapEngine::MapSurface& map,
+                                                      const std::string& view, int x, int y,
+                                                      int width, int height) {
+  constexpr std::int64_t mostPixels = 8192 * 8192;  // no screen comes near it
+  if (width <= 0 || height <= 0 || std::int64_t{width} * height > mostPixels) return {};
+  std::vector<std::uint8_t> pixels(size_t{4} * width * height);
+  int filled = 0;
+  map.GetSnapshot(view, x, y, width, height, pixels.data(), filled);
+  pixels.resize(std::clamp<std::int64_t>(filled, 0, static_cast<std::int64_t>(pixels.size())));
+  return pixels;
+}
+
+}  // namespace Qz

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "foundation/tasks/TaskManager.h"
+#include "host/NavigationSDK.h"
+
+namespace Qz {
+
+// What the start steps leave for each other.
+struct StartContext {
+  StartContext(std::weak_ptr<NavigationSDK> started, NavigationSDKMembers& owned)
+      : sdk(std::move(started)), members(owned) {}
+
+  std::weak_ptr<NavigationSDK> sdk;
+  NavigationSDKMembers& members;
+  bool isLoggingOn = false;
+  std::shared_ptr<Foundation::TaskManager> taskManager;
+  std::string dataFolder;  // of downloaded maps and voices
+};
+
+// Brings every service up, in the order that their subscriptions need.
+void runStartSteps(StartContext& context);
+
+}  // namespace Qz
