@@ -77,8 +77,7 @@ class Linked : public AttrValueOf<Linked, NumberFamily> {
   uint32_t sum_ = 0;
 };
 
-// How lists and points are stored, and under which names: small ones for databases written by hand,
-// and those of made regions.
+// How lists and points are stored, and under which names.
 struct Small {
   static constexpr unsigned kCount = 8, kCoordinate = 16;
   static constexpr AttrEncoding kPoint{"TestPoint", 0x3000000, "point"};
@@ -86,16 +85,6 @@ struct Small {
   static constexpr AttrEncoding kLine{"TestLine", 0x3000000, "polyline"};
   static constexpr AttrEncoding kArea{"TestArea", 0x3000000, "polygon"};
   static uint32_t pointCount(BitSpan& bits, const std::vector<uint32_t>&) { return bits.read(8); }
-};
-struct Stored {
-  static constexpr unsigned kCount = 32, kCoordinate = 32;
-  static constexpr AttrEncoding kPoint{"Point", 0x3010000, "point"};
-  static constexpr AttrEncoding kBox{"BoundingBox", 0x3000000, "box"};
-  static constexpr AttrEncoding kLine{"Polyline", 0x3000000, "polyline", true};
-  static constexpr AttrEncoding kArea{"Polygon", 0x3000000, "polygon", true};
-  static uint32_t pointCount(BitSpan&, const std::vector<uint32_t>& ends) {
-    return ends.empty() ? 0 : ends.back();
-  }
 };
 
 template <typename Format = Small>
