@@ -5,8 +5,8 @@
 
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/text/Query.h"
-#include "region/OpenRegion.h"
 #include "region/Town.h"
+#include "support/OpenRegion.h"
 
 namespace {
 

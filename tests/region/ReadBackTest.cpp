@@ -30,9 +30,9 @@
 #include "mapdb/query/ReadAttr.h"
 #include "region/AllSorts.h"
 #include "region/Network.h"
-#include "region/OpenRegion.h"
 #include "region/Sets.h"
 #include "region/Town.h"
+#include "support/OpenRegion.h"
 
 // Every attribute of every feature gives back what went into the region. Both are compared as
 // texts.

@@ -1,12 +1,7 @@
 #include <gmock/gmock.h>
 
-#include <optional>
-
 #include "mapdb/helpers/OrvikHelperEx.h"
-#include "mapdb/plugins/Registry.h"
-#include "mapdb/query/OrvikDataset.h"
-#include "region/Maker.h"
-#include "support/TemporaryFolder.h"
+#include "support/OpenRegion.h"
 
 namespace {
 
@@ -19,23 +14,9 @@ using testing::SizeIs;
 // What guidance asks about the roads of a small region.
 class OrvikHelperExTest : public testing::Test {
  protected:
-  void SetUp() override {
-    ASSERT_EQ(map_.error(), "");
-    dataset_.emplace(environment_);
-    ASSERT_EQ(dataset_->OpenGrpFile(map_.groupPath(), ORVIK_OPEN_MODE::File), 0u);
-    reader_ = dataset_->GetOrvikReader();
-  }
-  void TearDown() override {
-    dataset_.reset();
-    environment_->Release();
-  }
-  FeatureId road(const char* ends) const {
-    const region::Feature feature = map_.road(ends);
-    return {feature.set, feature.index};
-  }
+  FeatureId road(const char* ends) const { return open_.road(ends); }
 
-  support::TemporaryFolder folder_;
-  const region::MadeRegion map_{R"(
+  const OpenRegion open_{R"(
       A----B----C----D
            |
            E
@@ -47,11 +28,8 @@ class OrvikHelperExTest : public testing::Test {
       fork ABC
       booth ABC
       view ABC "FORK.JPG"
-      camera AB limit=50)",
-                                folder_.path()};
-  OrvikEnv* const environment_ = CreateEnvWithStaticPlugins();
-  std::optional<OrvikDataset> dataset_;
-  OrvikReader* reader_ = nullptr;
+      camera AB limit=50)"};
+  OrvikReader* const reader_ = open_.reader;
   const FeatType type_{"RF"};
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
-#include <optional>
 
 #include "mapdb/attributes/AttrAdminArea.h"
 #include "mapdb/attributes/AttrFeatureId.h"
@@ -12,12 +11,9 @@
 #include "mapdb/files/OrvikEnv.h"
 #include "mapdb/geometry/TextOutputStream.h"
 #include "mapdb/plomb/PlombSymbol.h"
-#include "mapdb/plugins/Registry.h"
-#include "mapdb/query/OrvikDataset.h"
 #include "mapdb/query/ReadAttr.h"
 #include "mapdb/text/Query.h"
-#include "region/Maker.h"
-#include "support/TemporaryFolder.h"
+#include "support/OpenRegion.h"
 
 // Searches for streets and places of a made region, and the names that its roads give.
 namespace {
@@ -28,18 +24,6 @@ using testing::UnorderedElementsAre;
 
 class RegionNamesTest : public testing::Test {
  protected:
-  void SetUp() override {
-    ASSERT_EQ(map_.error(), "");
-    dataset_.emplace(environment_);
-    ASSERT_EQ(dataset_->OpenGrpFile(map_.groupPath(), ORVIK_OPEN_MODE::File), 0u)
-        << dataset_->GetLastErrorInfo().GetLastErrorDetail();
-    reader_ = dataset_->GetOrvikReader();
-  }
-  void TearDown() override {
-    dataset_.reset();
-    environment_->Release();
-  }
-
   template <typename Family>
   Family* read(const FeatureId& id, const char* name) {
     return ReadAttr<Family>(reader_, id, name);
@@ -71,8 +55,7 @@ class RegionNamesTest : public testing::Test {
                 CityQuery(QueryType::Prefix, Admin("USA", state, city, "")));
   }
 
-  support::TemporaryFolder folder_;
-  const region::MadeRegion map_{R"(
+  const OpenRegion open_{R"(
         A----B----C----D
         |    |    |    |
         E----F----G----H
@@ -83,11 +66,9 @@ class RegionNamesTest : public testing::Test {
         road EFGH "OAK HILL AVENUE"
         road AE "ELM STREET"
         road DH "OAK STREET" city="FALLTOWN"
-        area ABFE "WEST PARK")",
-                                folder_.path()};
-  OrvikEnv* const environment_ = CreateEnvWithStaticPlugins();
-  std::optional<OrvikDataset> dataset_;
-  OrvikReader* reader_ = nullptr;
+        area ABFE "WEST PARK")"};
+  const region::MadeRegion& map_ = open_.map;
+  OrvikReader* const reader_ = open_.reader;
 };
 
 TEST_F(RegionNamesTest, StreetsAreFoundByTheirNames) {
@@ -196,7 +177,7 @@ TEST_F(RegionNamesTest, WritersCopyTheAttributesOfFeatures) {
     EncodingInfo encoding;
     std::strcpy(encoding.name, c.encoding);
     encoding.version = c.version;
-    const RegisterAttrImpl* const plugin = environment_->GetAttrMgr().FindEncoding(encoding);
+    const RegisterAttrImpl* const plugin = open_.environment().GetAttrMgr().FindEncoding(encoding);
     ASSERT_TRUE(plugin);
     const std::unique_ptr<AttrImplBase> codec(plugin->create());
     const AttrValuePtr value = MakeAttrValue(codec.get(), reader_);

@@ -5,11 +5,8 @@
 #include "mapdb/attributes/AttrShortcutLinks.h"
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/helpers/RouteAttrAccess.h"
-#include "mapdb/plugins/Registry.h"
-#include "mapdb/query/OrvikDataset.h"
-#include "region/Maker.h"
 #include "region/Town.h"
-#include "support/TemporaryFolder.h"
+#include "support/OpenRegion.h"
 
 namespace {
 
@@ -18,21 +15,7 @@ using namespace Qz::MapDb;
 // The roads of a made town, read as a route search reads them.
 class RegionRoutesTest : public testing::Test {
  protected:
-  void SetUp() override {
-    ASSERT_EQ(map_.error(), "");
-    dataset_.emplace(environment_);
-    ASSERT_EQ(dataset_->OpenGrpFile(map_.groupPath(), ORVIK_OPEN_MODE::File), 0u);
-    reader_ = dataset_->GetOrvikReader();
-  }
-  void TearDown() override {
-    dataset_.reset();
-    environment_->Release();
-  }
-
-  FeatureId id(const std::string& type, uint32_t item) const {
-    const region::Feature feature = map_.feature(type, item);
-    return {feature.set, feature.index};
-  }
+  FeatureId id(const std::string& type, uint32_t item) const { return open_.id(type, item); }
 
   // The edges that leave the node at one end of a road, which is among them.
   uint32_t edgesAround(const FeatureId& road, bool toEnd) const {
@@ -46,12 +29,9 @@ class RegionRoutesTest : public testing::Test {
     return count;
   }
 
-  support::TemporaryFolder folder_;
-  const region::MadeRegion map_{region::Town{12, 12}.make(), folder_.path(),
-                                region::Options{.shortcuts = true}};
-  OrvikEnv* const environment_ = CreateEnvWithStaticPlugins();
-  std::optional<OrvikDataset> dataset_;
-  OrvikReader* reader_ = nullptr;
+  const OpenRegion open_{region::Town{12, 12}.make(), region::Options{.shortcuts = true}};
+  const region::MadeRegion& map_ = open_.map;
+  OrvikReader* const reader_ = open_.reader;
 };
 
 TEST_F(RegionRoutesTest, RoadsLeadToEachOther) {

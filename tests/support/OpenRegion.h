@@ -27,6 +27,11 @@ class OpenRegion {
     const region::Feature feature = map.feature(type, item);
     return {feature.set, feature.index};
   }
+  Qz::MapDb::FeatureId road(const char* ends) const {
+    const region::Feature feature = map.road(ends);
+    return {feature.set, feature.index};
+  }
+  Qz::MapDb::OrvikEnv& environment() const { return *environment_.env; }
 
  private:
   struct Environment {
