@@ -14,35 +14,35 @@
 
 namespace {
 
-constexpr int Workers = 12;
-constexpr int Posters = 8;
-constexpr int TasksEach = 5000;
+constexpr int workers = 12;
+constexpr int posterCount = 8;
+constexpr int tasksEach = 5000;
 
 // Eight threads post tasks that do nothing; the time is that until the last one has run.
 template <class Post>
 void postFromManyThreads(benchmark::State& state, Post post) {
   for (auto _ : state) {
-    std::atomic<int> left = Posters * TasksEach;
+    std::atomic<int> left = posterCount * tasksEach;
     const auto task = [&left] {
       if (--left == 0) left.notify_one();
     };
     {
       std::vector<std::jthread> posters;
-      for (int poster = 0; poster < Posters; ++poster)
+      for (int poster = 0; poster < posterCount; ++poster)
         posters.emplace_back([&] {
-          for (int i = 0; i < TasksEach; ++i) post(task);
+          for (int i = 0; i < tasksEach; ++i) post(task);
         });
     }
     for (int now = left; now != 0; now = left) left.wait(now);
   }
-  state.SetItemsProcessed(state.iterations() * Posters * TasksEach);
+  state.SetItemsProcessed(state.iterations() * posterCount * tasksEach);
 }
 
 void tasksOurs(benchmark::State& state) {
   using namespace Qz::Foundation;
   const auto logger = std::make_shared<LoggerImpl>();
   logger->SetFilterLevel(Logger_FilterLevel::Nothing);
-  TaskManagerImpl manager(Workers);
+  TaskManagerImpl manager(workers);
   manager.SetLogger(logger);
   postFromManyThreads(state, [&](const auto& task) {
     manager.RunTask(__FILE__, __LINE__, task, 0, TaskPriority::High, false);
@@ -51,7 +51,7 @@ void tasksOurs(benchmark::State& state) {
 BENCHMARK(tasksOurs)->Name("tasks from 8 threads/ours")->UseRealTime();
 
 void tasksReference(benchmark::State& state) {
-  boost::asio::thread_pool pool(Workers);
+  boost::asio::thread_pool pool(workers);
   postFromManyThreads(state, [&](const auto& task) { boost::asio::post(pool, task); });
   pool.join();
 }

@@ -21,9 +21,9 @@ namespace {
 
 using namespace Qz::MapDb;
 
-constexpr region::Town kTown{320, 320};
-constexpr size_t kCacheBytes = 2048 * 1024;  // of each kind, as the engine sets it
-constexpr int kNearest = 10;
+constexpr region::Town madeTown{320, 320};
+constexpr size_t cacheBytes = 2048 * 1024;  // of each kind, as the engine sets it
+constexpr int nearestCount = 10;
 
 // What a route search looks at when it comes to a road.
 struct Record {
@@ -90,7 +90,7 @@ struct Region {
   // Crossings in the middle of the town, at most so many streets away from it.
   std::vector<BinPoint> crossings(uint32_t reach) const;
   support::TemporaryFolder folder;
-  region::MadeRegion made{kTown.make(), folder.path(), {region::Index::Blocks}};
+  region::MadeRegion made{madeTown.make(), folder.path(), {region::Index::Blocks}};
   OrvikDataset dataset{CreateEnvWithStaticPlugins()};
   OrvikReader* reader = nullptr;
   uint32_t shapeLine = 0, routing = 0;  // attribute ids
@@ -99,7 +99,7 @@ struct Region {
 };
 
 Region::Region() {
-  dataset.fileCacheBytes = dataset.featureCacheBytes = dataset.attrIndexCacheBytes = kCacheBytes;
+  dataset.fileCacheBytes = dataset.featureCacheBytes = dataset.attrIndexCacheBytes = cacheBytes;
   if (dataset.OpenGrpFile(made.groupPath(), ORVIK_OPEN_MODE::File) != 0 ||
       sqlite3_open(folder.path("tables").c_str(), &tables) != SQLITE_OK)
     std::abort();
@@ -156,7 +156,7 @@ std::vector<BinPoint> Region::crossings(uint32_t reach) const {
   std::vector<BinPoint> points;
   for (int i = 0; i < 64; ++i) {
     const uint32_t column = street(random);
-    const region::Point& at = made.region().nodes[kTown.node(column, street(random))];
+    const region::Point& at = made.region().nodes[madeTown.node(column, street(random))];
     points.emplace_back(at.x, at.y);
   }
   return points;
@@ -184,7 +184,7 @@ class OurRoads {
   }
   void forget() {
     region_.reader->SetCacheSize(0, 0, 0);
-    region_.reader->SetCacheSize(kCacheBytes, kCacheBytes, kCacheBytes);
+    region_.reader->SetCacheSize(cacheBytes, cacheBytes, cacheBytes);
   }
 
  private:
@@ -286,9 +286,9 @@ void ourPlaces(benchmark::State& state) {
   ResultSet results;
   size_t i = 0;
   for (auto _ : state) {
-    region.reader->Query(results, "PF", points[i++ % points.size()], 0, true, 1e6, kNearest, "Name",
-                         "CAFE");
-    for (int found = 0; found < kNearest; ++found)
+    region.reader->Query(results, "PF", points[i++ % points.size()], 0, true, 1e6, nearestCount,
+                         "Name", "CAFE");
+    for (int found = 0; found < nearestCount; ++found)
       if (!results.Next(false)) state.SkipWithError("too few places");
   }
 }
@@ -305,7 +305,7 @@ void theirPlaces(benchmark::State& state) {
     const BinPoint& point = points[i++ % points.size()];
     nearest.bind(1, point.x);
     nearest.bind(2, point.y);
-    for (int found = 0; found < kNearest; ++found)
+    for (int found = 0; found < nearestCount; ++found)
       if (!nearest.next()) state.SkipWithError("too few places");
     nearest.reset();
   }

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "mapdb/attributes/RouteAttrsValue.h"
-#include "mapdb/files/CachedInputStream.h"
+#include "mapdb/common/CachedInputStream.h"
 #include "mapdb/plugins/Registry.h"
 #include "region/Sets.h"
 #include "region/Town.h"

@@ -18,7 +18,7 @@ namespace {
 
 using namespace Qz::MapDb;
 
-constexpr region::Town kTown{317, 317};
+constexpr region::Town madeTown{317, 317};
 
 class Database {
  public:
@@ -38,7 +38,7 @@ struct Regions {
   Regions() {
     std::string folder = std::filesystem::temp_directory_path() / "shapes-XXXXXX";
     if (!mkdtemp(folder.data())) std::abort();
-    region::Region town = kTown.make();
+    region::Region town = madeTown.make();
     region::roundPoints(town);
     const region::MadeRegion made(std::move(town), folder, {region::Index::Blocks});
     roads = made.count("RF");

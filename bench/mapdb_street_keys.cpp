@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "mapdb/files/CachedInputStream.h"
+#include "mapdb/common/CachedInputStream.h"
 #include "mapdb/plugins/Registry.h"
 #include "mapdb/text/Query.h"
 #include "region/Sets.h"
@@ -80,7 +80,7 @@ void keysForPrefix(benchmark::State& state) {
     i = (i + 1) % streets.count();
   }
   state.counters["keys"] =
-      benchmark::Counter(static_cast<double>(found), benchmark::Counter::kAvgIterations);
+      benchmark::Counter(static_cast<double>(found), benchmark::Counter::avgIterations);
 }
 
 BENCHMARK(keysForPrefix<&Streets::findKeys>)->Name("street_keys_for_prefix/ours");

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "positioning/geometry/Snap.h"
+#include "positioning/snapping/Snap.h"
 
 namespace {
 

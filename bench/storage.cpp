@@ -20,7 +20,7 @@ namespace {
 
 using namespace Qz::Common;
 
-constexpr int TileCount = 500;
+constexpr int tileCount = 500;
 const std::vector<uint8_t> tile(20'000, 0x5a);
 
 class Cache {
@@ -110,10 +110,10 @@ void find(benchmark::State& state) {
   mkdtemp(folder.data());
   {
     Store store(folder + "/cache");
-    for (int i = 0; i < TileCount; ++i) store.insert(std::to_string(i));
+    for (int i = 0; i < tileCount; ++i) store.insert(std::to_string(i));
     std::atomic<bool> done = false;
     std::thread inserter([&] {
-      for (int i = 0; !done; i = (i + 1) % TileCount) {
+      for (int i = 0; !done; i = (i + 1) % tileCount) {
         store.insert(std::to_string(i));
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
       }
@@ -121,7 +121,7 @@ void find(benchmark::State& state) {
     int i = 0;
     for (auto _ : state) {
       if (!store.find(std::to_string(i))) state.SkipWithError("a tile is missing");
-      i = (i + 7) % TileCount;
+      i = (i + 7) % tileCount;
     }
     done = true;
     inserter.join();

@@ -54,8 +54,9 @@ class EventBus {
   // none will be called again.
   void unsubscribe(const void* owner);
 
-  // Queues the event and returns at once. Handlers see what it holds now: publisher and subscribers
-  // each get a message of their own before they change theirs.
+  // Queues the event and returns at once. The message is shared, not copied: a later change through
+  // `event` itself leaves a protected event as it was queued, but one through a mutable view or a
+  // copy taken before this call reaches the handlers. The caller makes no such change.
   template <typename Event>
   void broadcast(const Event& event) {
     queue(event, EventMetadata::getDefaultInstance());

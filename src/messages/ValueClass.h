@@ -9,7 +9,9 @@
 // A value is cheap to copy, since copies share one message. A change made through one copy is seen
 // by the others until the value is protected; the first change of a protected value then gives it a
 // message of its own. The bus protects the events of the public and the car-connection family when
-// it queues them. An internal event is never protected: whoever broadcast it no longer changes it.
+// it queues them. Protection covers that value and the copies made of it from then on; a mutable
+// view or a copy taken earlier still writes into the shared message. An internal event is never
+// protected: whoever broadcast it no longer changes it.
 //
 //   getF        reads; an absent field gives its default. Of a record it gives a view for reading:
 //               whoever writes to that view changes a message of his own

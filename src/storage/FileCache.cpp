@@ -93,13 +93,22 @@ void FileCache::SetCapacityBytes(uint64_t bytes) {
   capacity_ = bytes;
 }
 
-void FileCache::Insert(const std::string& key, const uint8_t* data, uint32_t size,
-                       int32_t expireTime) {
+void FileCache::reconfigure(const std::function<void()>& change, bool evicts) {
   const std::lock_guard guard(lock_);
-  if (!open_) return;
+  change();
+  if (!open_ || !evicts) return;
   const Transaction transaction(*this);
-  if (storage_ != QzCacheStoragePolicy::Nothing) store(key, data, size, expireTime);
   evict();
+}
+
+FileCache::Change FileCache::Insert(const std::string& key, const uint8_t* data, uint32_t size,
+                                    int32_t expireTime) {
+  const std::lock_guard guard(lock_);
+  if (!open_) return Change::None;
+  const Transaction transaction(*this);
+  const Change change = store(key, data, size, expireTime);
+  evict();
+  return change;
 }
 
 FileCache::State FileCache::probe(const std::string& key, int32_t now, int32_t& modifyTime) {
@@ -110,8 +119,9 @@ FileCache::State FileCache::probe(const std::string& key, int32_t now, int32_t& 
   return expireTime > now ? State::Fresh : State::Expired;
 }
 
-void FileCache::store(const std::string& key, const uint8_t* data, uint32_t size,
-                      int32_t expireTime) {
+FileCache::Change FileCache::store(const std::string& key, const uint8_t* data, uint32_t size,
+                                   int32_t expireTime) {
+  if (storage_ == QzCacheStoragePolicy::Nothing) return Change::None;
   const int32_t now = Util::GetTimestamp();
   const bool persist = storage_ == QzCacheStoragePolicy::Persistent;
   const sql::Bytes bytes(data, size);
@@ -120,11 +130,15 @@ void FileCache::store(const std::string& key, const uint8_t* data, uint32_t size
   if (state == State::Absent) {
     insert_ << key << now << now << expireTime << Crc(data, size) << size << persist << bytes
             << sql::end();
-  } else if (conflict_ == QzCacheConflictPolicy::Replace ||
-             (conflict_ == QzCacheConflictPolicy::ReplaceExpired && state == State::Expired)) {
+    return Change::Inserted;
+  }
+  if (conflict_ == QzCacheConflictPolicy::Replace ||
+      (conflict_ == QzCacheConflictPolicy::ReplaceExpired && state == State::Expired)) {
     replace_ << now << now << expireTime << Crc(data, size) << size << persist << bytes << key
              << sql::end();
+    return Change::Replaced;
   }
+  return Change::None;
 }
 
 void FileCache::evict() {
@@ -137,7 +151,7 @@ void FileCache::evict() {
     freed += size;
   }
   byAccess_.Reset();
-  for (const std::string& name : names) deleteOne_ << name << sql::end();
+  for (const std::string& name : names) remove(name);
 }
 
 FileCache::FindResult FileCache::Find(const std::string& key, uint32_t timeoutInMs) {

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -52,8 +53,10 @@ class FileCache {
     uint32_t size = 0;
   };
 
+  enum class Change { None, Inserted, Replaced };
+
   explicit FileCache(const std::string& path);
-  ~FileCache();
+  virtual ~FileCache();
   FileCache(const FileCache&) = delete;
   FileCache& operator=(const FileCache&) = delete;
 
@@ -63,8 +66,8 @@ class FileCache {
   void SetCapacityBytes(uint64_t bytes);
 
   // The data may be null.
-  void Insert(const std::string& key, const uint8_t* data, uint32_t size,
-              int32_t expireTime = NeverExpires);
+  Change Insert(const std::string& key, const uint8_t* data, uint32_t size,
+                int32_t expireTime = NeverExpires);
   // Waits for other operations no longer than the time-out. Expired entries are found too.
   FindResult Find(const std::string& key, uint32_t timeoutInMs);
   // Whether to use the entry and, if not, since when the server's version must have changed to be
@@ -75,6 +78,19 @@ class FileCache {
   // The checksum that is stored with the data.
   static uint32_t Crc(const uint8_t* data, uint32_t size);
 
+ protected:
+  // Changes what follows under the lock; with `evicts`, what no longer fits then goes at once.
+  void reconfigure(const std::function<void()>& change, bool evicts);
+  // Called under the lock, in the transaction of an insert.
+  virtual void evict();
+  void remove(const std::string& key) { deleteOne_ << key << sql::end(); }
+  sqlite& database() { return database_; }
+
+  QzCacheConflictPolicy conflict_ = QzCacheConflictPolicy::Replace;
+  QzCacheStoragePolicy storage_ = QzCacheStoragePolicy::Persistent;
+  QzCacheEvictionPolicy eviction_ = QzCacheEvictionPolicy::LeastRecentlyAccessed;
+  QzCacheAccessPolicy access_ = QzCacheAccessPolicy::FreshElseNewer;
+
  private:
   enum class State { Absent, Expired, Fresh };
   class Transaction;
@@ -82,15 +98,9 @@ class FileCache {
   // Makes the file ready for use and its table if it is missing.
   bool setUp();
   State probe(const std::string& key, int32_t now, int32_t& modifyTime);
-  void store(const std::string& key, const uint8_t* data, uint32_t size, int32_t expireTime);
-  void evict();
+  Change store(const std::string& key, const uint8_t* data, uint32_t size, int32_t expireTime);
 
-  QzCacheConflictPolicy conflict_ = QzCacheConflictPolicy::Replace;
-  QzCacheStoragePolicy storage_ = QzCacheStoragePolicy::Persistent;
-  QzCacheEvictionPolicy eviction_ = QzCacheEvictionPolicy::LeastRecentlyAccessed;
-  QzCacheAccessPolicy access_ = QzCacheAccessPolicy::FreshElseNewer;
-
-  TimedMutex lock_;  // guards all below
+  TimedMutex lock_;  // guards the policies and all below
   uint64_t capacity_ = UINT64_MAX;
   bool open_ = false;
   sqlite database_;

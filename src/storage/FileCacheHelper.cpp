@@ -10,7 +10,7 @@
 namespace Qz::Common {
 namespace {
 
-constexpr char Tag[] = "FileCacheHelper";
+constexpr char tag[] = "FileCacheHelper";
 
 }  // namespace
 
@@ -36,7 +36,7 @@ void FileCacheHelper::Init() {
   std::string bytes;
   SecretSettingFileHelper::GetInstance()->GetValue(settingsKey_, bytes);
   if (postSetup(bytes))
-    Util::log_debug(Tag, "Start cache according to secret json config. Size = " + bytes, true);
+    Util::log_debug(tag, "Start cache according to secret json config. Size = " + bytes, true);
 }
 
 std::shared_ptr<FileCache> FileCacheHelper::GetFileCache() const {
@@ -52,7 +52,7 @@ void FileCacheHelper::handle(const DerUvo::Events::DebugSettingsRequest& request
     postSetup(option.getValue());
     text += "Key = " + option.getKey() + " value = " + option.getValue();
   }
-  Util::log_debug(Tag, text, true);
+  Util::log_debug(tag, text, true);
 }
 
 bool FileCacheHelper::postSetup(const std::string& bytes) {
@@ -76,7 +76,7 @@ void FileCacheHelper::SetupFileCache(uint64_t bytes) {
       text += open(bytes);
     }
   }
-  Util::log_debug(Tag, text, true);
+  Util::log_debug(tag, text, true);
 }
 
 std::string FileCacheHelper::open(uint64_t bytes) {

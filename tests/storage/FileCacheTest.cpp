@@ -13,7 +13,7 @@ namespace {
 using namespace Qz::Common;  // the cache, its policies and the SQL wrapper that looks behind it
 using Status = FileCache::Status;
 
-constexpr uint32_t Patience = 10'000;  // ms
+constexpr uint32_t patience = 10'000;  // ms
 
 class FileCacheTest : public testing::Test {
  protected:
@@ -34,12 +34,12 @@ class FileCacheTest : public testing::Test {
   }
 
   static std::string read(FileCache& cache, const std::string& key) {
-    const FileCache::FindResult found = cache.Find(key, Patience);
+    const FileCache::FindResult found = cache.Find(key, patience);
     return {reinterpret_cast<const char*>(found.data.get()), found.size};
   }
 
   static Status status(FileCache& cache, const std::string& key) {
-    return cache.Find(key, Patience).status;
+    return cache.Find(key, patience).status;
   }
 
   // Changes or reads the file beside the cache.
@@ -222,7 +222,7 @@ TEST_F(FileCacheTest, ThreadsShareIt) {
       for (int i = 0; i < 50; ++i) {
         const std::string key = std::to_string(i % 20);
         if (t == 0) insert(*cache, key, key + std::string(5000, 'x'));
-        const FileCache::FindResult found = cache->Find(key, t == 1 ? 0 : Patience);
+        const FileCache::FindResult found = cache->Find(key, t == 1 ? 0 : patience);
         if (found.size > 0) {
           EXPECT_EQ(found.data[0], key[0]);
         }

@@ -62,11 +62,11 @@ class Report {
       if (reader_.Query(features, type, true) != 0) continue;
       while (features.Next(false)) ++counts[titleOf(type)];
     }
-    constexpr size_t PerLine = 6;
+    constexpr size_t perLine = 6;
     size_t number = 0;
     for (const auto& [title, count] : counts) {
       const char* const before = number == 0             ? "holds            "
-                                 : number % PerLine == 0 ? ",\n                 "
+                                 : number % perLine == 0 ? ",\n                 "
                                                          : ", ";
       std::printf("%s%s %u", before, title.c_str(), count);
       ++number;
@@ -77,14 +77,14 @@ class Report {
 
   // Some around the middle, each street once.
   void printRoads() {
-    constexpr int32_t HalfSize = 3000;
-    constexpr size_t Most = 5;
+    constexpr int32_t halfSize = 3000;
+    constexpr size_t most = 5;
     std::vector<FeatureId> roads;
-    OrvikHelperEx::QueryBaseEdges(middle_, HalfSize, roads, &reader_);
+    OrvikHelperEx::QueryBaseEdges(middle_, halfSize, roads, &reader_);
     std::set<std::string> names;
     for (const FeatureId& road : roads) {
       const std::string name = OrvikHelperEx::GetStreetNameEx(road, "RF", &reader_);
-      if (name.empty() || names.size() == Most || !names.insert(name).second) continue;
+      if (name.empty() || names.size() == most || !names.insert(name).second) continue;
       const int32_t limit = OrvikHelperEx::GetRoadSpeedLimit({road, 1}, &reader_);
       std::printf("road             %s: %u m at %.0f km/h, limit %s\n", name.c_str(),
                   RouteAttrAccess::GetLength(road, &reader_),
@@ -103,10 +103,10 @@ class Report {
   }
 
   void printNearest(const char* category) {
-    constexpr double Reach = 1e6;
+    constexpr double reach = 1e6;
     ResultSet places;
     BinPoint at;
-    if (reader_.Query(places, "PF", middle_, 0, false, Reach, 1, "Category String", category) ==
+    if (reader_.Query(places, "PF", middle_, 0, false, reach, 1, "Category String", category) ==
             0 &&
         places.Next(true) && places.GetGeometry(at))
       std::printf("nearest          of category %s is %s, %.0f m from the middle\n", category,

@@ -12,12 +12,12 @@
 namespace Qz::Foundation {
 namespace {
 
-constexpr size_t BufferSize = 1 << 20;
-constexpr int BufferAttempts = 21;  // down to one byte
-constexpr std::string_view TooLong =
+constexpr size_t bufferSize = 1 << 20;
+constexpr int bufferAttempts = 21;  // down to one byte
+constexpr std::string_view tooLong =
     "=============WARNING!!! string is too long for buffer.=============\n";
 
-constexpr const char* PriorityNames[] = {"ERROR", "WARN", "INFO"};
+constexpr const char* priorityNames[] = {"ERROR", "WARN", "INFO"};
 
 }  // namespace
 
@@ -78,8 +78,8 @@ std::string LoggerImpl::getCurretTime() { return FormatTime(std::chrono::system_
 
 std::string LoggerImpl::formatLogContent(Logger_Priority priority, const std::string& message) {
   const auto index = static_cast<uint32_t>(priority);
-  if (index >= std::size(PriorityNames)) return {};
-  return getCurretTime() + '\t' + PriorityNames[index] + '\t' + message + '\n';
+  if (index >= std::size(priorityNames)) return {};
+  return getCurretTime() + '\t' + priorityNames[index] + '\t' + message + '\n';
 }
 
 void LoggerImpl::LogToConsole(const std::string& line, Logger_Priority priority) {
@@ -103,12 +103,12 @@ bool LoggerImpl::AppendToFile(std::string_view text) {
 }
 
 void LoggerImpl::writeLogToBuffer(std::string_view text) {
-  size_t size = BufferSize;
-  for (int attempt = 0; !m_buffer && attempt < BufferAttempts; ++attempt, size /= 2) {
+  size_t size = bufferSize;
+  for (int attempt = 0; !m_buffer && attempt < bufferAttempts; ++attempt, size /= 2) {
     m_buffer.reset(new (std::nothrow) char[size]);
     m_capacity = m_buffer ? size : 0;
   }
-  if (text.size() > m_capacity) text = TooLong;
+  if (text.size() > m_capacity) text = tooLong;
   if (text.size() > m_capacity - m_length) flushLogBuffer();
   if (text.size() > m_capacity - m_length) return;  // the file can't be opened: the line is lost
   m_length += text.copy(m_buffer.get() + m_length, text.size());

@@ -16,10 +16,10 @@ constinit Topic::Table* Topic::statusMapPtr = nullptr;
 constinit Topic* Topic::defaultTopic = nullptr;
 
 std::ostream& operator<<(std::ostream& stream, LogLevel level) {
-  constexpr const char* Names[] = {"LogLevel_Disabled", "LogLevel_Error", "LogLevel_Warning",
+  constexpr const char* names[] = {"LogLevel_Disabled", "LogLevel_Error", "LogLevel_Warning",
                                    "LogLevel_Info", "LogLevel_Verbose"};
   const auto index = static_cast<uint32_t>(level);
-  return stream << (index < std::size(Names) ? Names[index] : "Unknown Log Level");
+  return stream << (index < std::size(names) ? names[index] : "Unknown Log Level");
 }
 
 void Topic::Init(bool setUp) {

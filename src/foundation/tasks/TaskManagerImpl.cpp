@@ -9,15 +9,15 @@
 namespace Qz::Foundation {
 namespace {
 
-constexpr uint32_t InstanceWorkers = 12;
-constexpr int ResizeAttempts = 5;
+constexpr uint32_t instanceWorkers = 12;
+constexpr int resizeAttempts = 5;
 constexpr std::chrono::milliseconds ResizePause(50);
 
 }  // namespace
 
 std::shared_ptr<TaskManagerImpl> TaskManagerImpl::GetInstance() {
   static const auto* const instance =
-      new std::shared_ptr<TaskManagerImpl>(std::make_shared<TaskManagerImpl>(InstanceWorkers));
+      new std::shared_ptr<TaskManagerImpl>(std::make_shared<TaskManagerImpl>(instanceWorkers));
   return *instance;
 }
 
@@ -154,7 +154,7 @@ void TaskManagerImpl::Resize(uint32_t workers) {
   if (!m_pool || workers == m_pool->size()) return;
   SetLimits(workers);
   bool resized = false;
-  for (int attempt = 0; attempt < ResizeAttempts && !resized; ++attempt) {
+  for (int attempt = 0; attempt < resizeAttempts && !resized; ++attempt) {
     resized = m_pool->size_controller().resize(workers);
     if (!resized) std::this_thread::sleep_for(ResizePause);
   }

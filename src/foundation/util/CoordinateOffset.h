@@ -10,4 +10,8 @@ namespace Qz::Navigation {
 // twice lies up to two metres apart. For the bus thread only.
 int EncryptGPS(double& latitude, double& longitude, std::int32_t time);
 
+// The same for a place on a map, which has no time. Any thread may call it.
+int s_ShiftLatLon(double& latitude, double& longitude);
+bool isInShiftedRegion(double latitude, double longitude);
+
 }  // namespace Qz::Navigation

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <vector>
 
 namespace Qz::Foundation {
@@ -92,6 +93,15 @@ bool SimpleFileSystem::IsDirectory(const std::string& path) {
   return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
+bool SimpleFileSystem::LiesWithin(const std::string& path, const std::string& folder) {
+  namespace fs = std::filesystem;
+  std::error_code failed;
+  const fs::path outer = fs::canonical(folder, failed);
+  if (failed) return false;
+  const fs::path inner = fs::weakly_canonical(fs::absolute(path, failed), failed);
+  return std::mismatch(outer.begin(), outer.end(), inner.begin(), inner.end()).first == outer.end();
+}
+
 int SimpleFileSystem::MakeDirectory(const std::string& path) {
   if (path.empty() || IsDirectory(path)) return NotCreated;
   std::string whole = withSlashes(path);
@@ -134,7 +144,7 @@ bool SimpleFileSystem::FileCopy(const std::string& from, const std::string& to) 
 
 int SimpleFileSystem::CopyDirectory(const std::string& from, const std::string& to) {
   if (!IsDirectory(from)) return NotADirectory;
-  if (to.find(from) != std::string::npos) return NotCreated;
+  if (to.find(from) != std::string::npos || LiesWithin(to, from)) return NotCreated;
   if (!IsDirectory(to))
     if (const int result = MakeDirectory(to)) return result;
 
@@ -147,23 +157,24 @@ int SimpleFileSystem::CopyDirectory(const std::string& from, const std::string& 
                                                   : Success;
     if (result) return result;
   }
-  return Success;
+  return entries.HasFailed() ? Failure : Success;
 }
 
 int SimpleFileSystem::DeleteDirectory(const std::string& path) {
   if (!IsDirectory(path)) return NotADirectory;
-  std::string folder = path;
-  endWithSlash(folder);
+  const std::string name = path.substr(0, path.find_last_not_of('/') + 1);
+  if (isLink(name)) return RemoveFile(name);
+  const std::string folder = name + '/';
   DirectoryStd entries(folder);
   while (entries.ReadNext()) {
     const std::string entry = folder + entries.GetCurrentName();
-    if (IsDirectory(entry) && !isLink(entry))
+    if (IsDirectory(entry))
       DeleteDirectory(entry);
     else
       RemoveFile(entry);
   }
   rmdir(folder.c_str());
-  return Success;
+  return entries.HasFailed() ? Failure : Success;
 }
 
 uint64_t SimpleFileSystem::GetFreeDiskSpace(const std::string& path) {
@@ -175,6 +186,7 @@ uint64_t SimpleFileSystem::GetFreeDiskSpace(const std::string& path) {
 struct DirectoryStd::Stream {
   DIR* folder;
   const dirent* entry = nullptr;
+  bool hasFailed = !folder;
 };
 
 DirectoryStd::DirectoryStd(const std::string& path) : stream_(new Stream{opendir(path.c_str())}) {}
@@ -186,10 +198,14 @@ DirectoryStd::~DirectoryStd() {
 bool DirectoryStd::ReadNext() {
   if (!stream_->folder) return false;
   do {
+    errno = 0;
     stream_->entry = readdir(stream_->folder);
+    if (!stream_->entry && errno != 0) stream_->hasFailed = true;
   } while (stream_->entry && (GetCurrentName() == "." || GetCurrentName() == ".."));
   return stream_->entry != nullptr;
 }
+
+bool DirectoryStd::HasFailed() const { return stream_->hasFailed; }
 
 std::string DirectoryStd::GetCurrentName() {
   return stream_->entry ? stream_->entry->d_name : std::string();

@@ -26,6 +26,8 @@ class SimpleFileSystem {
     virtual ~Directory() = default;
     // Moves to the next entry; false at the end, and when the folder can't be read.
     virtual bool ReadNext() = 0;
+    // Tells the two apart.
+    virtual bool HasFailed() const = 0;
     // The entry's name without its folder; empty when there is no current entry.
     virtual std::string GetCurrentName() = 0;
   };
@@ -47,6 +49,8 @@ class SimpleFileSystem {
   static std::string ConcatenatePath(const std::string& base, const std::string& name);
 
   static bool IsDirectory(const std::string& path);
+  // Whether the path, which need not exist, is the folder or lies below it, by whatever links.
+  static bool LiesWithin(const std::string& path, const std::string& folder);
   // Makes the folder and its missing parents, for the owner only. A folder that is there already
   // gives NotCreated too: ask IsDirectory first.
   static int MakeDirectory(const std::string& path);
@@ -56,9 +60,10 @@ class SimpleFileSystem {
   static int Rename(const std::string& from, const std::string& to);
   // Replaces the target. Returns FALSE on success and true on failure.
   static bool FileCopy(const std::string& from, const std::string& to);
-  // Refuses any target whose path contains the source's path.
+  // Refuses a target within the source, and any whose path contains the source's path.
   static int CopyDirectory(const std::string& from, const std::string& to);
-  // Deletes a folder and everything in it; links in it go, what they lead to stays.
+  // Deletes a folder and everything in it. Links go, the path itself too if it is one; what they
+  // lead to stays.
   static int DeleteDirectory(const std::string& path);
   // In bytes; 0 when it can't be told.
   static uint64_t GetFreeDiskSpace(const std::string& path);
@@ -70,6 +75,7 @@ class DirectoryStd : public SimpleFileSystem::Directory {
   ~DirectoryStd() override;
 
   bool ReadNext() override;
+  bool HasFailed() const override;
   std::string GetCurrentName() override;
 
  private:

@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr uint32_t InitialState[4] = {0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476};
+constexpr uint32_t initialState[4] = {0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476};
 
-constexpr uint32_t Sines[64] = {
+constexpr uint32_t sines[64] = {
     0xd76aa478, 0xe8c7b756, 0x242070db, 0xc1bdceee, 0xf57c0faf, 0x4787c62a, 0xa8304613, 0xfd469501,
     0x698098d8, 0x8b44f7af, 0xffff5bb1, 0x895cd7be, 0x6b901122, 0xfd987193, 0xa679438e, 0x49b40821,
     0xf61e2562, 0xc040b340, 0x265e5a51, 0xe9b6c7aa, 0xd62f105d, 0x02441453, 0xd8a1e681, 0xe7d3fbc8,
@@ -20,10 +20,10 @@ constexpr uint32_t Sines[64] = {
     0xf4292244, 0x432aff97, 0xab9423a7, 0xfc93a039, 0x655b59c3, 0x8f0ccc92, 0xffeff47d, 0x85845dd1,
     0x6fa87e4f, 0xfe2ce6e0, 0xa3014314, 0x4e0811a1, 0xf7537e82, 0xbd3af235, 0x2ad7d2bb, 0xeb86d391};
 
-constexpr int Rotations[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
+constexpr int rotations[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
 
 // Which word of the block a step takes: it starts at the first number and goes on by the second.
-constexpr size_t Words[4][2] = {{0, 1}, {1, 5}, {5, 3}, {0, 7}};
+constexpr size_t words[4][2] = {{0, 1}, {1, 5}, {5, 3}, {0, 7}};
 
 uint32_t loadWord(const uint8_t* bytes) {
   return static_cast<uint32_t>(bytes[0]) | static_cast<uint32_t>(bytes[1]) << 8 |
@@ -39,18 +39,18 @@ void storeWord(uint32_t word, uint8_t* bytes) {
 template <size_t I>
 [[gnu::always_inline]] inline void step(uint32_t (&state)[4], const uint32_t (&block)[16]) {
   constexpr size_t Round = I / 16;
-  constexpr int Rotation = Rotations[Round][I % 4];
+  constexpr int rotation = rotations[Round][I % 4];
   uint32_t& a = state[(64 - I) % 4];
   const uint32_t b = state[(65 - I) % 4];
   const uint32_t c = state[(66 - I) % 4];
   const uint32_t d = state[(67 - I) % 4];
 
-  a += block[(Words[Round][0] + Words[Round][1] * (I % 16)) % 16] + Sines[I];
+  a += block[(words[Round][0] + words[Round][1] * (I % 16)) % 16] + sines[I];
   if constexpr (Round == 0) a += d ^ (b & (c ^ d));
   if constexpr (Round == 1) a = a + (c & ~d) + (b & d);
   if constexpr (Round == 2) a += b ^ (c ^ d);
   if constexpr (Round == 3) a += c ^ (b | ~d);
-  a = (a << Rotation | a >> (32 - Rotation)) + b;
+  a = (a << rotation | a >> (32 - rotation)) + b;
 }
 
 template <size_t... I>
@@ -62,7 +62,7 @@ template <size_t... I>
 }  // namespace
 
 void MD5::reset() {
-  std::copy_n(InitialState, 4, state_);
+  std::copy_n(initialState, 4, state_);
   length_ = 0;
   finished_ = false;
 }
@@ -111,9 +111,9 @@ void MD5::update(std::ifstream& file) {
 const uint8_t* MD5::digest() {
   if (finished_) return digest_;
   const MD5 message = *this;  // the padding is no part of it
-  static constexpr uint8_t Padding[BlockSize] = {0x80};
+  static constexpr uint8_t padding[BlockSize] = {0x80};
   const size_t filled = length_ % BlockSize;
-  update(Padding, filled < 56 ? 56 - filled : 120 - filled);
+  update(padding, filled < 56 ? 56 - filled : 120 - filled);
   uint8_t bits[8];
   storeWord(static_cast<uint32_t>(message.length_ << 3), bits);
   storeWord(static_cast<uint32_t>(message.length_ >> 29), bits + 4);
@@ -130,12 +130,12 @@ const uint8_t* MD5::digest() {
 std::string MD5::toString() { return bytesToHexString(digest(), DigestSize); }
 
 std::string MD5::bytesToHexString(const uint8_t* bytes, size_t length) {
-  static constexpr char Hex[] = "0123456789abcdef";
+  static constexpr char hex[] = "0123456789abcdef";
   std::string text;
   text.reserve(2 * length);
   for (size_t i = 0; i < length; ++i) {
-    text += Hex[bytes[i] >> 4];
-    text += Hex[bytes[i] & 15];
+    text += hex[bytes[i] >> 4];
+    text += hex[bytes[i] & 15];
   }
   return text;
 }

@@ -2,6 +2,8 @@
 
 #include <cjson/cJSON.h>
 
+#include <filesystem>
+
 #include "foundation/util/FileSystem.h"
 #include "foundation/util/Util.h"
 
@@ -52,9 +54,12 @@ SecretSettingFileHelper::~SecretSettingFileHelper() = default;
 
 void SecretSettingFileHelper::GetJsonObject() {
   std::string text = Util::ReadFileFromPath(path_);
+  std::error_code failed;
+  const uintmax_t size = std::filesystem::file_size(path_, failed);
+  isUnreadable_ = failed ? failed != std::errc::no_such_file_or_directory : size != text.size();
   if (text.empty()) {
     text = Util::ReadFileFromPath(SimpleFileSystem::GetResourceFileName(FileName));
-    if (!text.empty()) Util::ReplaceFileAtPath(path_, text);
+    if (!text.empty() && !isUnreadable_) Util::ReplaceFileAtPath(path_, text);
   }
   document_.reset(cJSON_Parse(text.c_str()));
 }
@@ -76,6 +81,7 @@ bool SecretSettingFileHelper::SetValue(const std::string& key, const std::string
     cJSON_ReplaceItemInObject(document_.get(), key.c_str(), cJSON_CreateString(value.c_str()));
   else
     AppendNewItemToJson(key, value);
+  if (isUnreadable_) return true;
   if (char* const text = cJSON_Print(document_.get())) {
     Util::ReplaceFileAtPath(path_, text);
     cJSON_free(text);

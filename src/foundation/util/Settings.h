@@ -27,7 +27,7 @@ class SecretSettingFileHelper {
   // False, and the value as it was, unless the key holds a text. Case doesn't matter in a key.
   bool GetValue(const std::string& key, std::string& value) const;
   // False only where the file holds JSON that is no object, which stays as it is. When the file
-  // can't be written, the value still changes for this process.
+  // can't be written, or could not be read, the value still changes for this process.
   bool SetValue(const std::string& key, const std::string& value);
 
  private:
@@ -41,6 +41,7 @@ class SecretSettingFileHelper {
   };
 
   const std::string path_;
+  bool isUnreadable_ = false;  // then the file is left alone: its keys would be lost
   mutable std::mutex lock_;
   std::unique_ptr<cJSON, DeleteJson> document_;  // guarded by lock_, as is the file
 };

@@ -158,9 +158,9 @@ sql& sql::operator<<(const char* text) {
 }
 
 sql& sql::operator<<(const std::vector<uint8_t>& bytes) {
-  static constexpr uint8_t Nothing = 0;  // a null pointer would bind NULL
+  static constexpr uint8_t nothing = 0;  // a null pointer would bind NULL
   const int input = nextInput();
-  return bound(sqlite3_bind_blob64(statement_, input, bytes.empty() ? &Nothing : bytes.data(),
+  return bound(sqlite3_bind_blob64(statement_, input, bytes.empty() ? &nothing : bytes.data(),
                                    bytes.size(), SQLITE_STATIC));
 }
 

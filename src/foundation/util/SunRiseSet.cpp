@@ -11,7 +11,7 @@ constexpr double rads = pi / 180;
 
 constexpr double SunDia = 0.53;        // the sun's apparent diameter, degrees
 constexpr double AirRefr = 34.0 / 60;  // refraction at the horizon, degrees
-constexpr double CivilTwilight = 6;    // how far below the horizon it ends, degrees
+constexpr double civilTwilight = 6;    // how far below the horizon it ends, degrees
 
 // Days since noon of 1 January 2000.
 double FNday(int32_t year, int32_t month, int32_t day, double hour) {
@@ -54,7 +54,7 @@ double f0(double latitude, double declination) {
 
 // Of the end of civil twilight.
 double f1(double latitude, double declination) {
-  const double correction = rads * CivilTwilight;
+  const double correction = rads * civilTwilight;
   return hourAngle(latitude, declination, latitude < 0 ? -correction : correction);
 }
 
@@ -66,8 +66,8 @@ float withinDay(double hours) {
 
 }  // namespace
 
-void GenSunRiseSetInGMT(int32_t year, int32_t month, int32_t day, float latitude, float longitude,
-                        float& rise, float& set) {
+SunCourse GenSunRiseSetInGMT(int32_t year, int32_t month, int32_t day, float latitude,
+                             float longitude, float& rise, float& set) {
   const double days = FNday(year, month, day, 12);
   const Sun sun = FNsun(days);
   const double obliquity = 23.439 * rads - 0.0000004 * rads * days;
@@ -84,4 +84,6 @@ void GenSunRiseSetInGMT(int32_t year, int32_t month, int32_t day, float latitude
   const double noon = 12 - longitude / 15.0 + equationOfTime / 60;
   rise = withinDay(noon - 12 * sunrise / pi);
   set = withinDay(noon + 12 * sunrise / pi + twilight);
+  if (sunrise >= pi) return SunCourse::StaysUp;
+  return sunrise > 0 ? SunCourse::RisesAndSets : SunCourse::StaysDown;
 }

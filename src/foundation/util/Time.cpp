@@ -5,7 +5,7 @@
 namespace Qz::Foundation {
 namespace {
 
-constexpr size_t CalendarTextSize = 26;  // what asctime_r and ctime_r ask for
+constexpr size_t calendarTextSize = 26;  // what asctime_r and ctime_r ask for
 
 }  // namespace
 
@@ -22,12 +22,12 @@ uint32_t TimeStd::timeInMs() { return static_cast<uint32_t>(GetCurrentTime() - m
 std::clock_t TimeStd::clock() { return std::clock(); }
 
 char* TimeStd::asctime(const std::tm* calendar) {
-  thread_local char text[CalendarTextSize];
+  thread_local char text[calendarTextSize];
   return asctime_r(calendar, text);
 }
 
 char* TimeStd::ctime(const std::time_t* seconds) {
-  thread_local char text[CalendarTextSize];
+  thread_local char text[calendarTextSize];
   return ctime_r(seconds, text);
 }
 

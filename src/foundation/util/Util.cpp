@@ -12,7 +12,7 @@
 namespace Qz::Common {
 namespace {
 
-constexpr double UnitsPerDegree = 100000;
+constexpr double unitsPerDegree = 100000;
 
 std::string mapped(std::string text, int (*map)(int)) {
   for (char& c : text) c = static_cast<char>(map(static_cast<unsigned char>(c)));
@@ -94,10 +94,10 @@ int Util::ConvertCoordinate(double degrees) {
   if (std::isnan(degrees)) return 0;
   using Limits = std::numeric_limits<int>;
   return static_cast<int>(
-      std::clamp<double>(degrees * UnitsPerDegree, Limits::min(), Limits::max()));
+      std::clamp<double>(degrees * unitsPerDegree, Limits::min(), Limits::max()));
 }
 
-double Util::ConvertCoordinate(int units) { return units / UnitsPerDegree; }
+double Util::ConvertCoordinate(int units) { return units / unitsPerDegree; }
 
 int Util::GetUniqueId() {
   static std::atomic<int32_t> next = 1;
@@ -107,19 +107,19 @@ int Util::GetUniqueId() {
 double Util::GeoDistance(double lat1, double lon1, double lat2, double lon2) {
   // The arc cosine is too coarse for short ways: equal points would be up to 0.13 m apart.
   if (lat1 == lat2 && lon1 == lon2) return 0;
-  constexpr double Radians = 3.1415926 / 180;
-  constexpr double EarthRadius = 6378137;
-  const double phi1 = lat1 * Radians;
-  const double phi2 = lat2 * Radians;
+  constexpr double radians = 3.1415926 / 180;
+  constexpr double earthRadius = 6378137;
+  const double phi1 = lat1 * radians;
+  const double phi2 = lat2 * radians;
   const double cosine = std::sin(phi1) * std::sin(phi2) +
-                        std::cos(phi1) * std::cos(phi2) * std::cos((lon1 - lon2) * Radians);
-  return std::acos(std::clamp(cosine, -1.0, 1.0)) * EarthRadius;
+                        std::cos(phi1) * std::cos(phi2) * std::cos((lon1 - lon2) * radians);
+  return std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius;
 }
 
 double Util::GetDistanceToLine(double px, double py, double ax, double ay, double bx, double by,
                                double& footX, double& footY) {
-  constexpr double MetresPerDegree = 111316;
-  constexpr double ShortestSegment = 1e-9;  // squared
+  constexpr double metresPerDegree = 111316;
+  constexpr double shortestSegment = 1e-9;  // squared
   const double dx = bx - ax;
   const double dy = by - ay;
   const double along = dx * (px - ax) + dy * (py - ay);
@@ -127,11 +127,11 @@ double Util::GetDistanceToLine(double px, double py, double ax, double ay, doubl
   double part = 0;
   if (along > length)
     part = 1;
-  else if (along >= 0 && length >= ShortestSegment)
+  else if (along >= 0 && length >= shortestSegment)
     part = along / length;
   footX = part == 1 ? bx : ax + dx * part;
   footY = part == 1 ? by : ay + dy * part;
-  return std::hypot(footX - px, footY - py) * MetresPerDegree;
+  return std::hypot(footX - px, footY - py) * metresPerDegree;
 }
 
 }  // namespace Qz::Common

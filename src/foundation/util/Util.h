@@ -103,7 +103,8 @@ class Util {
   // Writes the file in its place; true when all of it is written.
   static bool WriteFileToPath(const std::string& path, const std::string& content);
   // The same for files that matter: written beside their place and renamed, so that the path holds
-  // the old content or the new one, whatever happens. One writer a path at a time.
+  // the old content or the new one, whatever happens. One writer a path at a time. The
+  // file keeps its permissions, and one that is read-only stays as it is.
   static bool ReplaceFileAtPath(const std::string& path, const std::string& content);
   static std::string GetBaseName(const std::string& path);
   static std::string GetDirName(const std::string& path);

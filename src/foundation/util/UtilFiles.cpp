@@ -1,7 +1,9 @@
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <deque>
 #include <filesystem>
@@ -26,20 +28,22 @@ size_t findSeparator(const std::string& path) {
   return slash != std::string::npos ? slash : path.rfind('\\');
 }
 
-bool liesWithin(const std::string& path, const std::string& folder) {
-  std::error_code failed;
-  const std::filesystem::path outer = std::filesystem::canonical(folder, failed);
-  const std::filesystem::path inner = std::filesystem::weakly_canonical(path, failed);
-  return std::mismatch(outer.begin(), outer.end(), inner.begin(), inner.end()).first == outer.end();
-}
-
-// Waits until the disk holds the file's content, so that no power cut leaves a new name without it.
-bool flushToDisk(const std::string& path) {
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+// Waits until the disk holds the content, so that no power cut leaves a new name without it. The
+// file has the permissions of the one that it will replace before anything is in it.
+bool writeToDisk(const std::string& path, const std::string& content, const struct stat* replaced) {
+  const int file =
+      open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, replaced ? 0600 : 0666);
   if (file < 0) return false;
-  const bool flushed = fsync(file) == 0;
-  close(file);
-  return flushed;
+  if (replaced) fchmod(file, replaced->st_mode & 0777);  // not every file system has permissions
+  std::string_view rest = content;
+  while (!rest.empty()) {
+    const ssize_t count = write(file, rest.data(), rest.size());
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) break;
+    rest.remove_prefix(static_cast<size_t>(count));
+  }
+  const bool isWritten = rest.empty() && fsync(file) == 0;
+  return close(file) == 0 && isWritten;
 }
 
 }  // namespace
@@ -76,8 +80,11 @@ bool Util::WriteFileToPath(const std::string& path, const std::string& content) 
 }
 
 bool Util::ReplaceFileAtPath(const std::string& path, const std::string& content) {
+  struct stat old;
+  const bool exists = stat(path.c_str(), &old) == 0;
+  if (exists && !(old.st_mode & S_IWUSR)) return false;
   const std::string beside = path + ".new";
-  if (WriteFileToPath(beside, content) && flushToDisk(beside) &&
+  if (writeToDisk(beside, content, exists ? &old : nullptr) &&
       std::rename(beside.c_str(), path.c_str()) == 0)
     return true;
   SimpleFileSystem::RemoveFile(beside);
@@ -107,7 +114,7 @@ std::string Util::ConcatenateUrlPath(const std::string& base, const std::string&
 }
 
 bool Util::Copy(const std::string& from, const std::string& to) {
-  if (SimpleFileSystem::IsDirectory(from) && liesWithin(to, from)) return false;
+  if (SimpleFileSystem::IsDirectory(from) && SimpleFileSystem::LiesWithin(to, from)) return false;
   std::deque<std::pair<std::string, std::string>> work{{from, to}};
   while (!work.empty()) {
     const auto [source, target] = work.front();
@@ -124,6 +131,7 @@ bool Util::Copy(const std::string& from, const std::string& to) {
       work.emplace_back(SimpleFileSystem::ConcatenatePath(source, name),
                         SimpleFileSystem::ConcatenatePath(target, name));
     }
+    if (entries->HasFailed()) return false;
   }
   std::cout << "Finished copy " << std::endl;
   return true;

@@ -17,9 +17,9 @@ using Foundation::Logger_FilterLevel;
 using Foundation::Logger_Priority;
 using Foundation::SimpleFileSystem;
 
-constexpr int LargestLogFile = 20 * 1024 * 1024;
-constexpr char CurrentName[] = "CurrentLogName";
-constexpr char Extension[] = ".log";
+constexpr int largestLogFile = 20 * 1024 * 1024;
+constexpr char currentName[] = "CurrentLogName";
+constexpr char extension[] = ".log";
 
 // Never destroyed: threads may still log while the process ends.
 struct SdkLog {
@@ -56,17 +56,17 @@ void write(Logger_Priority priority, const std::string& tag, const std::string& 
 
 std::string currentLogName() {
   std::string name;
-  SecretSettingFileHelper::GetInstance()->GetValue(CurrentName, name);
+  SecretSettingFileHelper::GetInstance()->GetValue(currentName, name);
   return name;
 }
 
 bool isFull(const std::string& logName) {
-  return Util::GetFileSize(Util::GetCacheFileFullPath(logName)) > LargestLogFile;
+  return Util::GetFileSize(Util::GetCacheFileFullPath(logName)) > largestLogFile;
 }
 
 // With "_" and a number, which takes the place of one that is there.
 std::string numbered(const std::string& logName, int64_t number) {
-  const size_t end = std::min(logName.find(Extension), logName.size());
+  const size_t end = std::min(logName.find(extension), logName.size());
   const size_t start = std::min(logName.find('_'), end);
   return logName.substr(0, start) + "_" + std::to_string(number) + logName.substr(end);
 }
@@ -101,7 +101,7 @@ void Util::SetLogger(bool enable) {
   std::string name = currentLogName();
   if (name.empty() || isFull(name)) UpdateFileName(name);
   logger->SetLogFileName(name);
-  SecretSettingFileHelper::GetInstance()->SetValue(CurrentName, name);
+  SecretSettingFileHelper::GetInstance()->SetValue(currentName, name);
   logger->SetFilterLevel(enable ? Logger_FilterLevel::All : Logger_FilterLevel::Nothing);
   sdkLog().replace(logger);
 }
@@ -118,13 +118,13 @@ void Util::CheckAndUpdateLogFile() {
   if (!isFull(name)) return;
   UpdateFileName(name);
   if (const std::shared_ptr<Logger> logger = sdkLog().current()) logger->SetLogFileName(name);
-  SecretSettingFileHelper::GetInstance()->SetValue(CurrentName, name);
+  SecretSettingFileHelper::GetInstance()->SetValue(currentName, name);
 }
 
 void Util::UpdateFileName(std::string& name) {
   const std::string today = GetDate();
   if (!Find(name, today)) {
-    name = "derUVO-" + today + Extension;
+    name = "derUVO-" + today + extension;
     return;
   }
   if (const size_t mark = name.find('_'); mark != std::string::npos) {

@@ -18,7 +18,7 @@ class AttrCategoryString : public AttrValue {
 
 class AttrCategoryComposition : public AttrValue {
  public:
-  static constexpr int32_t kNoCategory = 0x7FFF;
+  static constexpr int32_t noCategory = 0x7FFF;
 
   const char* TypeName() const override { return "category comp"; }
   virtual int32_t GetCategoryId() const = 0;

@@ -3,9 +3,9 @@
 #include <cstdint>
 
 #include "mapdb/attributes/AttrValue.h"
-#include "mapdb/attributes/EntryExitPair.h"
 #include "mapdb/geometry/BinPolyline.h"
 #include "mapdb/geometry/BinRectangle.h"
+#include "mapdb/records/EntryExitPair.h"
 
 // The geometry of features. Pointers lead into the value: they last until its next getter call or
 // the next decode. Ranges of points include both ends.

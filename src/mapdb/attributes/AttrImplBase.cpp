@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "mapdb/codecs/Bits.h"
+#include "mapdb/common/Bits.h"
 
 namespace Qz::MapDb {
 

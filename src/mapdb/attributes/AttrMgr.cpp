@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 
 namespace Qz::MapDb {
 

@@ -11,7 +11,7 @@ namespace Qz::MapDb {
 
 // How one attribute of a feature set is stored: a record of the file's encoding table.
 struct EncodingInfo {
-  static constexpr size_t kStoredSize = 44;
+  static constexpr size_t storedSize = 44;
 
   char name[32] = {};  // ends with a zero
   uint32_t version = 0;

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "mapdb/attributes/AttrValue.h"
-#include "mapdb/attributes/SingleName.h"
+#include "mapdb/records/SingleName.h"
 
 namespace Qz::MapDb {
 

@@ -10,7 +10,7 @@
 //
 //   class RoadDistance : public AttrValueOf<RoadDistance, AttrRoadDistance> {
 //    public:
-//     static constexpr AttrEncoding kEncoding{"RoadDistance", 0x3000000, "Distance"};
+//     static constexpr AttrEncoding attrEncoding{"RoadDistance", 0x3000000, "Distance"};
 //
 //     // Passes the field. The value is null when only the bits count.
 //     static bool Walk(const Context&, BitSpan& bits, RoadDistance* value) {
@@ -80,7 +80,7 @@ class AttrValueOf : public Family {
   // The bits of the field at the span's position, -1 on failure.
   static int32_t Pass(const Context& context, BitSpan field, Value* value) {
     const size_t start = field.position();
-    if (Value::kEncoding.byteAligned) field.align();
+    if (Value::attrEncoding.byteAligned) field.align();
     if (!Value::Walk(context, field, value) || field.failed()) return -1;
     return static_cast<int32_t>(field.position() - start);
   }
@@ -106,11 +106,11 @@ template <typename Value>
 class AttrImpl : public AttrImplBase {
  public:
   using Common = typename Value::Common;
-  static constexpr const AttrEncoding& kEncoding = Value::kEncoding;
+  static constexpr const AttrEncoding& attrEncoding = Value::attrEncoding;
 
-  const char* TypeName() const override { return kEncoding.typeName; }
-  const char* EncodingName() const override { return kEncoding.name; }
-  uint32_t EncodingVersion() const override { return kEncoding.version; }
+  const char* TypeName() const override { return attrEncoding.typeName; }
+  const char* EncodingName() const override { return attrEncoding.name; }
+  uint32_t EncodingVersion() const override { return attrEncoding.version; }
 
   int32_t ReadCommonData(InputStream* stream, uint32_t offset) override {
     return stream ? common_.Load(*stream, offset) : -1;
@@ -128,7 +128,7 @@ class AttrImpl : public AttrImplBase {
 
   int32_t CopyValue(OutputStream* out, BitSpan field) const override {
     if (!out || !field.data()) return -1;
-    if (!kEncoding.byteAligned) return AttrImplBase::CopyValue(out, field);
+    if (!attrEncoding.byteAligned) return AttrImplBase::CopyValue(out, field);
     field.align();
     const int32_t padding = static_cast<int32_t>(out->ByteAlign());
     const int32_t bits = AttrImplBase::CopyValue(out, field);

@@ -3,9 +3,9 @@
 #include <cstdint>
 
 #include "mapdb/attributes/AttrValue.h"
-#include "mapdb/attributes/SingleName.h"
 #include "mapdb/records/ActualAddress.h"
 #include "mapdb/records/Admin.h"
+#include "mapdb/records/SingleName.h"
 
 // Where a place is. What the getters give lasts until the next decode; those of lists give the
 // number of elements and point at the first one, or at null.

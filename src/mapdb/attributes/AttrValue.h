@@ -6,8 +6,8 @@
 
 #include "mapdb/codecs/BitSpan.h"
 #include "mapdb/codecs/FeatureId.h"
-#include "mapdb/files/OutputStream.h"
-#include "mapdb/files/ResultCode.h"
+#include "mapdb/common/OutputStream.h"
+#include "mapdb/common/ResultCode.h"
 
 namespace Qz::MapDb {
 

@@ -1,7 +1,7 @@
 #include "mapdb/attributes/PluginLoader.h"
 
-#include "mapdb/files/OrvikConfig.h"
-#include "mapdb/files/QzDirUtil.h"
+#include "mapdb/common/OrvikConfig.h"
+#include "mapdb/common/QzDirUtil.h"
 
 namespace Qz::MapDb {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "mapdb/attributes/AttrMgr.h"
-#include "mapdb/files/QzDynamicLibrary.h"
+#include "mapdb/common/QzDynamicLibrary.h"
 
 namespace Qz::MapDb {
 

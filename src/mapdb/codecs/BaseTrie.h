@@ -32,8 +32,9 @@ class BaseTrie {
   size_t GetMatchableEx(std::string_view query, std::vector<uint32_t>& ids) const {
     ids.clear();
     const PrefixMatch match = Match(query);
-    if (!match.isStored && match.longest != PrefixMatch::kNone) ids.push_back(match.longest + 1);
-    for (uint32_t i = 0; i < match.count(); ++i) ids.push_back(match.first + i + 1);
+    if (!match.isStored && match.longest != PrefixMatch::noMatch) ids.push_back(match.longest + 1);
+    for (uint32_t i = 0; i < std::min(match.count(), mostListedWords); ++i)
+      ids.push_back(match.first + i + 1);
     return ids.size();
   }
 

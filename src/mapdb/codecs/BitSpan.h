@@ -6,7 +6,7 @@
 #include <cstring>
 #include <string_view>
 
-#include "mapdb/codecs/Bits.h"
+#include "mapdb/common/Bits.h"
 
 namespace Qz::MapDb {
 
@@ -19,19 +19,19 @@ namespace Qz::MapDb {
 // would wait for it.
 class BitSpan {
  public:
-  static constexpr size_t kMostBytes = 0x7FFFFFFF / 8;  // what lies behind them cannot be read
+  static constexpr size_t mostBytes = 0x7FFFFFFF / 8;  // what lies behind them cannot be read
 
   BitSpan() = default;
   BitSpan(const void* data, size_t bytes)
       : data_(static_cast<const uint8_t*>(data)),
-        range_(uint64_t{bytes < kMostBytes ? bytes : kMostBytes} * 8 << 32) {}
+        range_(uint64_t{bytes < mostBytes ? bytes : mostBytes} * 8 << 32) {}
   explicit BitSpan(std::string_view bytes) : BitSpan(bytes.data(), bytes.size()) {}
 
   // The size of a field that cannot be read. To skip as many bits makes a span fail, so that
   // span.skip(coder.BitSize(span)) needs no test of its own.
-  static constexpr size_t kNoSize = SIZE_MAX;
+  static constexpr size_t noSize = SIZE_MAX;
 
-  bool failed() const { return range_ & kFailed; }
+  bool failed() const { return range_ & failedBit; }
   size_t left() const { return end() - position(); }                 // bits
   size_t position() const { return static_cast<uint32_t>(range_); }  // since the start of the data
   const uint8_t* data() const { return data_; }  // the start of the data, not of what is left
@@ -113,18 +113,18 @@ class BitSpan {
     return part;
   }
 
-  // The bits passed since an earlier position(), or kNoSize when a read has failed.
-  size_t passedSince(size_t start) const { return failed() ? kNoSize : position() - start; }
+  // The bits passed since an earlier position(), or noSize when a read has failed.
+  size_t passedSince(size_t start) const { return failed() ? noSize : position() - start; }
 
   // For decoders that find the data wrong; the result is 0.
   uint32_t fail() {
     moveTo(end());
-    range_ |= kFailed;
+    range_ |= failedBit;
     return 0;
   }
 
  private:
-  static constexpr uint64_t kFailed = uint64_t{1} << 63;
+  static constexpr uint64_t failedBit = uint64_t{1} << 63;
 
   size_t end() const { return range_ >> 32 & 0x7FFFFFFF; }  // bits
   void moveTo(size_t bit) { range_ = (range_ >> 32 << 32) | bit; }

@@ -104,7 +104,7 @@ class BufferedLzTrie : public BaseTrie<BufferedLzTrie> {
   uint32_t GetDescendantNum(uint32_t node) const;
   uint32_t GetOffset(uint32_t pointer) const;
   uint32_t GetCompressedLength(uint32_t pointer) const;
-  uint32_t GetSortedIndex(uint32_t position) const;  // kNoNode when there is no such position
+  uint32_t GetSortedIndex(uint32_t position) const;  // noNode when there is no such position
 
   unsigned RangeOf(uint32_t node) const;
   uint32_t CountNodes(uint32_t position, uint32_t end, uint32_t& steps, unsigned depth = 0) const;

@@ -3,16 +3,16 @@
 #include <numeric>
 
 #include "mapdb/codecs/BitSpan.h"
-#include "mapdb/codecs/LittleEndian.h"
-#include "mapdb/files/QzFile.h"
-#include "mapdb/records/Utf8Case.h"
+#include "mapdb/common/LittleEndian.h"
+#include "mapdb/common/QzFile.h"
+#include "mapdb/common/Utf8Case.h"
 
 namespace Qz::MapDb {
 namespace {
 
-constexpr uint32_t kContinued = 1u << 22;
-constexpr uint32_t kEnd = 1u << 23;
-constexpr uint32_t kSiblingMask = kContinued - 1;
+constexpr uint32_t continued = 1u << 22;
+constexpr uint32_t endBit = 1u << 23;
+constexpr uint32_t siblingMask = continued - 1;
 
 // Inits a trie over the bytes of a file, which then belong to it.
 template <typename Trie>
@@ -29,23 +29,23 @@ bool initFromFile(const std::string& path, std::shared_ptr<const std::string>& o
 
 EnumEntry EnumEntry::Load(const uint8_t* bytes) {
   const uint32_t word = LoadLittle<uint32_t>(bytes) >> 8;
-  return {bytes[0], word & kSiblingMask, LoadLittle<uint16_t>(bytes + 4), (word & kContinued) != 0,
-          (word & kEnd) != 0};
+  return {bytes[0], word & siblingMask, LoadLittle<uint16_t>(bytes + 4), (word & continued) != 0,
+          (word & endBit) != 0};
 }
 
 void EnumEntry::Store(uint8_t* bytes) const {
   const uint32_t word =
-      (sibling & kSiblingMask) | (isContinued ? kContinued : 0) | (isEnd ? kEnd : 0);
+      (sibling & siblingMask) | (isContinued ? continued : 0) | (isEnd ? endBit : 0);
   StoreLittle(bytes, word << 8 | code);
   StoreLittle(bytes + 4, static_cast<uint16_t>(descendants));
 }
 
 bool BinEnumTrie::Init(const uint8_t* bytes, size_t length) {
   entryCount_ = wordCount_ = 0;
-  if (!bytes || length < kHeaderSize) return false;
+  if (!bytes || length < headerSize) return false;
   const auto entries = LoadLittle<uint32_t>(bytes), words = LoadLittle<uint32_t>(bytes + 4);
-  if (entries > (length - kHeaderSize) / EnumEntry::kStoredSize || words > entries) return false;
-  entries_ = bytes + kHeaderSize;
+  if (entries > (length - headerSize) / EnumEntry::storedSize || words > entries) return false;
+  entries_ = bytes + headerSize;
   entryCount_ = entries;
   wordCount_ = words;
   return true;
@@ -56,7 +56,7 @@ bool BinEnumTrie::InitDataFromFile(const std::string& path) {
 }
 
 EnumEntry BinEnumTrie::ParseEntry(uint32_t index) const {
-  return EnumEntry::Load(entries_ + size_t{index} * EnumEntry::kStoredSize);
+  return EnumEntry::Load(entries_ + size_t{index} * EnumEntry::storedSize);
 }
 
 bool BinEnumTrie::Entry::GoRight() {
@@ -73,28 +73,28 @@ bool BinEnumTrie::Entry::MoveTo(uint32_t index) {
 }
 
 bool BinEnumLzTrie::Init(const uint8_t* bytes, size_t length) {
-  constexpr size_t kSequence = 9;     // bytes before the sequence
-  constexpr size_t kEntryHeader = 5;  // bytes between the sequence and the nodes
+  constexpr size_t sequence = 9;         // bytes before the sequence
+  constexpr size_t entryHeaderSize = 5;  // bytes between the sequence and the nodes
   positionCount_ = wordCount_ = 0;
-  if (!bytes || length < kSequence + kEntryHeader) return false;
+  if (!bytes || length < sequence + entryHeaderSize) return false;
   const auto words = LoadLittle<uint32_t>(bytes), positions = LoadLittle<uint32_t>(bytes + 4);
   const uint8_t width = bytes[8];
   const uint64_t sequenceSize = (uint64_t{positions} * width + 7) / 8;
-  if (width == 0 || width > 32 || sequenceSize > length - kSequence - kEntryHeader ||
-      words / kMostWordsAtPosition > positions)
-    return false;
-  const uint8_t* const entryHeader = bytes + kSequence + sequenceSize;
-  if (*entryHeader < EnumEntry::kStoredSize) return false;
+  if (width == 0 || width > 32 || sequenceSize > length - sequence - entryHeaderSize) return false;
+  const uint8_t* const entryHeader = bytes + sequence + sequenceSize;
+  if (*entryHeader < EnumEntry::storedSize) return false;
 
-  sequence_ = bytes + kSequence;
+  sequence_ = bytes + sequence;
   sequenceSize_ = static_cast<size_t>(sequenceSize);
-  entries_ = entryHeader + kEntryHeader;
-  entriesSize_ = length - kSequence - sequenceSize_ - kEntryHeader;
+  entries_ = entryHeader + entryHeaderSize;
+  entriesSize_ = length - sequence - sequenceSize_ - entryHeaderSize;
   positionCount_ = positions;
   wordCount_ = words;
   width_ = width;
   entrySize_ = *entryHeader;
-  return true;
+  if (HoldsWords(Entry(*this), words, positions)) return true;
+  positionCount_ = wordCount_ = 0;
+  return false;
 }
 
 bool BinEnumLzTrie::InitDataFromFile(const std::string& path) {
@@ -108,7 +108,7 @@ uint32_t BinEnumLzTrie::ParseTrieIndex(uint32_t position) const {
 bool BinEnumLzTrie::GetEntryUseTrieIndex(uint32_t position, EnumEntry& entry) const {
   if (position >= positionCount_) return false;
   const uint64_t offset = uint64_t{ParseTrieIndex(position)} * entrySize_;
-  if (offset + EnumEntry::kStoredSize > entriesSize_) return false;
+  if (offset + EnumEntry::storedSize > entriesSize_) return false;
   entry = EnumEntry::Load(entries_ + offset);
   return true;
 }
@@ -128,7 +128,7 @@ bool BinEnumLzTrie::Entry::MoveBy(uint32_t distance) {
 
 // Leaves the runs that are over and follows pointers, until there is a node.
 bool BinEnumLzTrie::Entry::Settle() {
-  while (++steps_ < kMostTrieSteps) {
+  while (++steps_ < mostTrieSteps) {
     while (at_.left == 0 && !returns_.empty()) {
       at_ = returns_.back();
       returns_.pop_back();
@@ -158,7 +158,7 @@ size_t BasicEnumTrieSearcher<Trie>::GetCasePrefixIDs(std::string_view query,
   const std::string upper = StringToUpper(query);
   typename Trie::Entry at = Root();
   if (upper.empty()) {
-    ids.resize(trie_.GetWordCount());
+    ids.resize(std::min(trie_.GetWordCount(), mostListedWords));
     std::iota(ids.begin(), ids.end(), 1);
   } else if (at.GoRight()) {
     MatchFolded(at, upper, 0, trie_.GetWordCount(), ids);

@@ -19,7 +19,7 @@ namespace Qz::MapDb {
 // bit each for "the next node is its child" and "a word ends here"; 16 bits for the words that pass
 // below it, told only where there is a sibling.
 struct EnumEntry {
-  static constexpr size_t kStoredSize = 6;
+  static constexpr size_t storedSize = 6;
 
   uint8_t code = 0;
   uint32_t sibling = 0;
@@ -34,7 +34,7 @@ struct EnumEntry {
 // The plain form: u32 nodes, u32 words, the nodes depth first.
 class BinEnumTrie {
  public:
-  static constexpr size_t kHeaderSize = 8;
+  static constexpr size_t headerSize = 8;
 
   bool Init(const uint8_t* bytes, size_t length);
   bool InitDataFromFile(const std::string& path);
@@ -164,7 +164,7 @@ class BasicEnumTrieSearcher {
 
   // Appends the words that begin with the prefix, in the order of their ids.
   void Prefix(std::string_view prefix, std::vector<std::string>& words) const {
-    PrefixN(prefix, UINT32_MAX, words);
+    PrefixN(prefix, mostListedWords, words);
   }
   void PrefixN(std::string_view prefix, uint32_t most, std::vector<std::string>& words) const {
     const IdRange ids = GetPrefixIdRange(prefix);

@@ -1,12 +1,12 @@
 #include "mapdb/codecs/EnumTrieWriter.h"
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 
 namespace Qz::MapDb {
 namespace {
 
-constexpr uint32_t kMostDistance = (1u << 22) - 1;
-constexpr uint32_t kMostDescendants = 0xFFFF;
+constexpr uint32_t mostDistance = (1u << 22) - 1;
+constexpr uint32_t mostDescendants = 0xFFFF;
 
 }  // namespace
 
@@ -49,12 +49,12 @@ bool EnumTrie::Build(const std::set<std::string>& words) {
 
   for (EnumEntry& entry : entries_) {
     entry.descendants = entry.sibling == 0 ? 0 : entry.descendants - entry.isEnd;
-    if (entry.descendants > kMostDescendants || entry.sibling > kMostDistance) return false;
+    if (entry.descendants > mostDescendants || entry.sibling > mostDistance) return false;
   }
   // A first node without a sibling names one past the end, with all words below itself.
-  if (!entries_.empty() && entries_[0].sibling == 0 && entries_.size() <= kMostDistance) {
+  if (!entries_.empty() && entries_[0].sibling == 0 && entries_.size() <= mostDistance) {
     entries_[0].sibling = GetSize();
-    entries_[0].descendants = (wordCount_ - entries_[0].isEnd) & kMostDescendants;
+    entries_[0].descendants = (wordCount_ - entries_[0].isEnd) & mostDescendants;
   }
   return true;
 }
@@ -71,7 +71,7 @@ void EnumTrie::Write(std::string& out) const {
   AppendLittle(out, GetSize());
   AppendLittle(out, wordCount_);
   for (const EnumEntry& entry : entries_) {
-    uint8_t bytes[EnumEntry::kStoredSize];
+    uint8_t bytes[EnumEntry::storedSize];
     entry.Store(bytes);
     out.append(reinterpret_cast<const char*>(bytes), sizeof bytes);
   }

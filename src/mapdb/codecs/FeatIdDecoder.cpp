@@ -21,19 +21,19 @@ uint32_t FeatIdPrediction::Predict(const FeatureId& base) const {
   if (base.featSet == featSet) return base.index;
   const double guess = minTarget + double{slope} * (base.index - minBase);
   if (!(guess > 0)) return 0;  // also for the infinite slopes of old files, times 0
-  constexpr auto kMost = std::numeric_limits<uint32_t>::max();
-  return guess < kMost ? static_cast<uint32_t>(guess) : kMost;
+  constexpr auto most = std::numeric_limits<uint32_t>::max();
+  return guess < most ? static_cast<uint32_t>(guess) : most;
 }
 
 FeatIdDecoder::FeatIdDecoder(const uint8_t* table, size_t size) {
-  if (!table || size < kHeaderSize) return;
+  if (!table || size < headerSize) return;
   const auto groupSize = LoadLittle<uint32_t>(table);
   const auto word = LoadLittle<uint32_t>(table + 4);
   const uint32_t ordinalSize = word & 0x7FFFFF;
   hasOrdinal_ = word >> 23 & 1;
   const size_t count = table[7];
-  size_t at = kHeaderSize + count * FeatIdPrediction::kStoredSize;
-  if (count > kMostFeatSets || at > size) return;
+  size_t at = headerSize + count * FeatIdPrediction::storedSize;
+  if (count > mostFeatSets || at > size) return;
 
   const uint32_t usedOrdinalSize = hasOrdinal_ ? ordinalSize : 0;
   if (usedOrdinalSize > size - at || groupSize > size - at - usedOrdinalSize) return;
@@ -42,7 +42,7 @@ FeatIdDecoder::FeatIdDecoder(const uint8_t* table, size_t size) {
   if (!deltas_.Init(table + at, groupSize)) return;
   for (size_t i = 0; i < count; ++i)
     featSets_.push_back(
-        FeatIdPrediction::Load(table + kHeaderSize + i * FeatIdPrediction::kStoredSize));
+        FeatIdPrediction::Load(table + headerSize + i * FeatIdPrediction::storedSize));
 }
 
 bool FeatIdDecoder::FromBits(BitSpan& in, const FeatureId& base, FeatureId& target) const {

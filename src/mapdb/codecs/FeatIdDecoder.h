@@ -12,9 +12,9 @@ namespace Qz::MapDb {
 // How the ids of one feature set are guessed from the id that refers to them: by the same index in
 // the same set, else along a line. Writer and reader guess alike, and only the error is stored.
 struct FeatIdPrediction {
-  static constexpr size_t kStoredSize = 16;
+  static constexpr size_t storedSize = 16;
 
-  uint16_t featSet = kNoFeatSet;
+  uint16_t featSet = noFeatSet;
   uint32_t minBase = 0;
   uint32_t minTarget = 0;
   float slope = 0;
@@ -29,8 +29,8 @@ struct FeatIdPrediction {
 // common data. Shared by threads as HuffmanDecoder is.
 class FeatIdDecoder {
  public:
-  static constexpr size_t kHeaderSize = 8;
-  static constexpr size_t kMostFeatSets = 64;
+  static constexpr size_t headerSize = 8;
+  static constexpr size_t mostFeatSets = 64;
 
   // The bytes stay the caller's and must outlive the decoder. With a damaged table every later read
   // fails.
@@ -39,7 +39,7 @@ class FeatIdDecoder {
   // False, with a failed span, when there is no id.
   bool FromBits(BitSpan& in, const FeatureId& base, FeatureId& target) const;
 
-  // The size of the id at the front of the span, or BitSpan::kNoSize.
+  // The size of the id at the front of the span, or BitSpan::noSize.
   size_t BitSize(BitSpan in) const;
 
  private:

@@ -13,7 +13,7 @@ void FeatIdEncoder::AddFeatureID(const FeatureId& base, const FeatureId& target)
 void FeatIdEncoder::FitLine(FeatIndexByFeatSet& featSet) {
   auto& pairs = featSet.pairs;
   if (pairs.size() == 1) {  // a second one gives the ranges a width
-    const auto beside = [](uint32_t i) { return i < kNoFeatIndex - 1 ? i + 1 : i - 1; };
+    const auto beside = [](uint32_t i) { return i < noFeatIndex - 1 ? i + 1 : i - 1; };
     pairs.emplace_back(beside(pairs[0].first), beside(pairs[0].second));
   }
   auto low = pairs[0], high = pairs[0];
@@ -30,7 +30,7 @@ void FeatIdEncoder::FitLine(FeatIndexByFeatSet& featSet) {
 }
 
 bool FeatIdEncoder::BuildCode() {
-  if (featSets_.size() > FeatIdDecoder::kMostFeatSets) return false;
+  if (featSets_.size() > FeatIdDecoder::mostFeatSets) return false;
   uint32_t ordinal = 0;
   for (auto& [id, featSet] : featSets_) {
     featSet.prediction.featSet = id;
@@ -61,7 +61,7 @@ bool FeatIdEncoder::Output(std::string& out) const {
   AppendLittle(out, static_cast<uint32_t>(ordinals.size() | size_t{NeedEncodeFeatSetId()} << 23 |
                                           featSets_.size() << 24));
   for (const auto& [id, featSet] : featSets_) {
-    uint8_t entry[FeatIdPrediction::kStoredSize];
+    uint8_t entry[FeatIdPrediction::storedSize];
     featSet.prediction.Store(entry);
     out.append(reinterpret_cast<const char*>(entry), sizeof entry);
   }

@@ -38,7 +38,7 @@ class FeatIdEncoder {
 
   static void FitLine(FeatIndexByFeatSet& featSet);
 
-  uint16_t baseFeatSet_ = kNoFeatSet;
+  uint16_t baseFeatSet_ = noFeatSet;
   std::map<uint16_t, FeatIndexByFeatSet> featSets_;
   HuffmanCoder<uint32_t> ordinals_;
   GroupCoder deltas_;

@@ -6,19 +6,19 @@
 #include <string_view>
 #include <tuple>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 
 namespace Qz::MapDb {
 
-inline constexpr uint16_t kNoFeatSet = 0xFFFF;
-inline constexpr uint32_t kNoFeatIndex = 0x7FFFFFFF;
+inline constexpr uint16_t noFeatSet = 0xFFFF;
+inline constexpr uint32_t noFeatIndex = 0x7FFFFFFF;
 
 // One feature of a dataset: its feature set and its index there. The default names no feature.
 struct FeatureId {
-  static constexpr size_t kStoredSize = 6;
+  static constexpr size_t storedSize = 6;
 
-  uint16_t featSet = kNoFeatSet;
-  uint32_t index = kNoFeatIndex;
+  uint16_t featSet = noFeatSet;
+  uint32_t index = noFeatIndex;
 
   static FeatureId Load(const uint8_t* bytes) {
     return {LoadLittle<uint16_t>(bytes), LoadLittle<uint32_t>(bytes + 2)};
@@ -36,7 +36,7 @@ struct FeatureId {
 
 // A road and the direction of travel on it: 1 runs along its shape points.
 struct DirectedEdgeId {
-  static constexpr size_t kStoredSize = 7;
+  static constexpr size_t storedSize = 7;
 
   FeatureId id;
   uint8_t direction = 0;
@@ -49,14 +49,14 @@ struct DirectedEdgeId {
 
   bool operator==(const DirectedEdgeId&) const = default;
   bool operator<(const DirectedEdgeId& other) const {
-    return std::tie(id, direction) < std::tie(other.id, other.direction);
+    return std::tie(direction, id) < std::tie(other.direction, other.id);
   }
 };
 
 // The short code of a feature type, such as "RF" for roads; longer texts are cut to 14 characters.
 class FeatType {
  public:
-  static constexpr size_t kStoredSize = 15;
+  static constexpr size_t storedSize = 15;
 
   FeatType() = default;
   FeatType(const char* code) {
@@ -77,7 +77,7 @@ class FeatType {
   bool operator<(const FeatType& other) const { return std::strcmp(code_, other.code_) < 0; }
 
  private:
-  char code_[kStoredSize] = {};
+  char code_[storedSize] = {};
 };
 
 }  // namespace Qz::MapDb

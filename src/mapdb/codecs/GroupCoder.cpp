@@ -10,7 +10,7 @@ namespace {
 using Histogram = std::map<int32_t, uint32_t>;
 
 // Stands for no group: no real one has so many bits.
-constexpr GroupLookupTableRow kCatchAll{0, 128};
+constexpr GroupLookupTableRow catchAllRow{0, 128};
 
 // A run of the histogram that may become a group.
 struct Run {
@@ -80,7 +80,7 @@ bool GroupCoder::BuildCode(uint32_t countLimit, float ratioLimit, float toleranc
     at = run.end;
   }
 
-  rows_.tree.catchAll = kCatchAll;
+  rows_.tree.catchAll = catchAllRow;
   if (rows_.BuildTree()) return true;
   std::printf("\n[HuffmanCoder] Fail to generate Huffman Tree... ");
   std::printf("\n[GroupCoder] Fail to create Group Table... ");

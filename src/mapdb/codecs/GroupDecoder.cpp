@@ -8,7 +8,7 @@ bool GroupDecoder::Init(const uint8_t* table, size_t size) {
   Reset();
   if (!rows_.Init(table, size)) return false;
   for (size_t next = 0; next < shortCodes_.size(); ++next) {
-    if (shortCodes_[next].size != kUnknown) continue;
+    if (shortCodes_[next].size != unknownGroup) continue;
     const uint8_t bytes[4] = {static_cast<uint8_t>(next)};
     BitSpan in(bytes, sizeof bytes);
     GroupLookupTableRow row;

@@ -10,7 +10,7 @@ namespace Qz::MapDb {
 
 // A group of consecutive numbers: 2^bits of them from the base on. Groups are ordered by base.
 struct GroupLookupTableRow {
-  static constexpr uint32_t kStoredSize = 8;
+  static constexpr uint32_t storedSize = 8;
 
   int32_t base = 0;
   uint8_t bits = 0;
@@ -43,7 +43,7 @@ class GroupDecoder {
   bool FromBits(BitSpan& in, int32_t& value) const {
     const uint32_t next = in.ahead();
     const ShortCode& code = shortCodes_[next % shortCodes_.size()];
-    if (code.size == kUnknown) return lookUp(in, value);
+    if (code.size == unknownGroup) return lookUp(in, value);
     if (!in.skip(code.size) || in.failed()) return false;
     const uint32_t offset = next >> code.codeBits & ~(~uint32_t{0} << (code.size - code.codeBits));
     value = static_cast<int32_t>(static_cast<uint32_t>(code.base) + offset);
@@ -54,13 +54,13 @@ class GroupDecoder {
   bool FromBitsSeq(BitSpan& in, size_t count, int32_t* values) const;
 
  private:
-  static constexpr uint8_t kUnknown = 0xFF;
+  static constexpr uint8_t unknownGroup = 0xFF;
 
   // A group whose code is not longer than 8 bits, as most are.
   struct ShortCode {
     int32_t base = 0;
     uint8_t codeBits = 0;
-    uint8_t size = kUnknown;  // bits, with the distance from the base; less than 32
+    uint8_t size = unknownGroup;  // bits, with the distance from the base; less than 32
   };
 
   bool lookUp(BitSpan& in, int32_t& value) const;

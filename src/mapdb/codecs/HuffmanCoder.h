@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "mapdb/codecs/Bits.h"
 #include "mapdb/codecs/HuffmanDecoder.h"
+#include "mapdb/common/Bits.h"
 
 // The writers' side of the Huffman tables: HuffTree finds the codes of weighted values,
 // HuffmanEncoder writes a value's code, HuffmanDataObject the table that HuffmanDecoder reads.
@@ -177,34 +177,34 @@ class HuffmanDataObject {
       rowCount += codes[i].code.length != codes[i - 1].code.length;
 
     const uint64_t count = codes.size();
-    const uint64_t pointers = HuffmanTable::kHeaderSize + HuffmanTable::kRowSize * rowCount;
+    const uint64_t pointers = HuffmanTable::headerSize + HuffmanTable::rowSize * rowCount;
     const uint64_t values = pointers + 4 * (count + 1);
-    if (values >= uint64_t{1} << HuffmanTable::kPositionBits) return false;
-    const uint64_t size = (pointers + count * (4 + Stored::kSize)) / 4 * 4 + 8;
+    if (values >= uint64_t{1} << HuffmanTable::bitsOfPosition) return false;
+    const uint64_t size = (pointers + count * (4 + Stored::storedSize)) / 4 * 4 + 8;
 
     std::string table(size, '\0');
     auto* const bytes = reinterpret_cast<uint8_t*>(table.data());
     const auto put = [bytes](uint64_t position, uint64_t value) {
       StoreLittle(bytes + position, static_cast<uint32_t>(value));
     };
-    const uint64_t header[] = {size,      0,        rowCount, HuffmanTable::kHeaderSize,
+    const uint64_t header[] = {size,      0,        rowCount, HuffmanTable::headerSize,
                                count + 1, pointers, values};
     for (size_t i = 0; i < std::size(header); ++i) put(4 * i, header[i]);
 
-    uint64_t row = HuffmanTable::kHeaderSize, pointer = pointers, value = values;
+    uint64_t row = HuffmanTable::headerSize, pointer = pointers, value = values;
     unsigned length = 0;
     for (const auto& entry : codes) {
       if (entry.code.length != length) {
         length = entry.code.length;
         put(row, entry.code.bits << (32 - length));
-        put(row + 4, pointer | uint64_t{length} << HuffmanTable::kPositionBits);
-        row += HuffmanTable::kRowSize;
+        put(row + 4, pointer | uint64_t{length} << HuffmanTable::bitsOfPosition);
+        row += HuffmanTable::rowSize;
       }
       if (entry.value == tree.catchAll) put(28, pointer);
       put(pointer, value);
       Stored::store(bytes + value, entry.value);
       pointer += 4;
-      value += Stored::kSize;
+      value += Stored::storedSize;
     }
     put(pointer, value);
     out += table;

@@ -5,19 +5,19 @@
 #include <type_traits>
 
 #include "mapdb/codecs/BitSpan.h"
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 
 namespace Qz::MapDb {
 
 // How the values of a Huffman table are stored: numbers as they are; any other type says it by
-// kStoredSize, Load(bytes) and Store(bytes), as FeatureId does.
+// storedSize, Load(bytes) and Store(bytes), as FeatureId does.
 template <typename Value>
 struct StoredValue {
-  static constexpr uint32_t kSize = [] {
+  static constexpr uint32_t storedSize = [] {
     if constexpr (std::is_arithmetic_v<Value>)
       return sizeof(Value);
     else
-      return Value::kStoredSize;
+      return Value::storedSize;
   }();
 
   static Value load(const uint8_t* bytes) {
@@ -44,9 +44,9 @@ struct StoredValue {
 //   a pointer for each value in the order of the codes, and one to the end; the values.
 class HuffmanTable {
  public:
-  static constexpr uint32_t kHeaderSize = 32;
-  static constexpr uint32_t kRowSize = 8;
-  static constexpr unsigned kPositionBits = 26;
+  static constexpr uint32_t headerSize = 32;
+  static constexpr uint32_t rowSize = 8;
+  static constexpr unsigned bitsOfPosition = 26;
 
   // What a code stands for.
   struct Entry {
@@ -81,7 +81,7 @@ class HuffmanDecoder {
  public:
   // See HuffmanTable::Init.
   bool Init(const uint8_t* table, size_t size) {
-    return table_.Init(table, size, StoredValue<Value>::kSize);
+    return table_.Init(table, size, StoredValue<Value>::storedSize);
   }
 
   // Reads one value. False with a span that has not failed: the catch-all code was passed, and the

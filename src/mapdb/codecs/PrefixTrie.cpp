@@ -46,7 +46,8 @@ void PrefixTrie::GetWordList(std::set<std::string>& words) const {
 
 void PrefixTrie::GetMatchable(std::string_view query, std::vector<uint32_t>& numbers) const {
   const PrefixMatch match = Match(query);
-  if (match.longest != PrefixMatch::kNone && !match.isWord()) numbers.push_back(match.longest + 1);
+  if (match.longest != PrefixMatch::noMatch && !match.isWord())
+    numbers.push_back(match.longest + 1);
   for (uint32_t i = 0; i < match.count(); ++i) numbers.push_back(match.first + i + 1);
 }
 

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "mapdb/codecs/VString.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 
 namespace Qz::MapDb {
 namespace {
@@ -135,11 +135,11 @@ bool Decoder::Init(const CoderParam& param) {
 
 template <typename Word>
 bool Decoder::ForEachWord(BitSpan& in, Word word) const {
-  constexpr int32_t kEndOfName = -1;
+  constexpr int32_t endOfName = -1;
   if (param_.maxBits == 0) return true;
   size_t start = in.position();
   for (int32_t key = 0; keys_.FromBits(in, key); start = in.position()) {
-    if (key == kEndOfName) return true;
+    if (key == endOfName) return true;
     if (in.position() == start) break;  // keys that take no bits would never end
     if (!word(static_cast<uint32_t>(key))) break;
   }

@@ -9,8 +9,8 @@
 #include "mapdb/codecs/BufferedTrie.h"
 #include "mapdb/codecs/GroupDecoder.h"
 #include "mapdb/codecs/ResourcePiece.h"
-#include "mapdb/files/InputStream.h"
-#include "mapdb/files/OutputStream.h"
+#include "mapdb/common/InputStream.h"
+#include "mapdb/common/OutputStream.h"
 
 // Names as rows of words: frequent words are numbers in a trie of the column's common data, rare
 // ones stand in the name. Each decoder is filled once and then only read, by any number of threads.
@@ -23,7 +23,7 @@ class RoadNameCodecParam {
  public:
   // What stands before a name: its words, and the word before which a hyphen stands; 0 for none.
   struct CodeHeader {
-    static constexpr uint32_t kStoredSize = 4;
+    static constexpr uint32_t storedSize = 4;
 
     uint16_t wordCount = 0;
     uint16_t hyphen = 0;
@@ -64,7 +64,7 @@ class RoadNameDecoder {
 
   // False, with a failed span and a text to be ignored, when there is no name.
   bool Decode(BitSpan& in, std::string& text) const;
-  // The size of the name at the front of the span, or BitSpan::kNoSize.
+  // The size of the name at the front of the span, or BitSpan::noSize.
   size_t BitSize(BitSpan in) const;
 
   const RoadNameCodecParam& GetCodecParam() const { return param_; }

@@ -20,19 +20,19 @@
 
 namespace Qz::MapDb {
 
-// Limits for tries in which pointers stand for parts that occur elsewhere. Damaged ones may lead in
-// circles; no walk down a sound trie takes so many steps, and no position stands for so many words.
-inline constexpr uint32_t kMostTrieSteps = 0x10000;
-inline constexpr uint32_t kMostWordsAtPosition = 256;
+// Limits of the work in tries whose pointers stand for parts that occur elsewhere. Damaged ones may
+// lead in circles, or stand for billions of words.
+inline constexpr uint32_t mostTrieSteps = 0x10000;
+inline constexpr uint32_t mostListedWords = 0x1000000;
 
 // The words that begin with a prefix: [first, end) when isStored. Word `longest` is the longest
-// that is itself a beginning of the prefix, or all of it; kNone when there is none.
+// that is itself a beginning of the prefix, or all of it; noMatch when there is none.
 struct PrefixMatch {
-  static constexpr uint32_t kNone = UINT32_MAX;
+  static constexpr uint32_t noMatch = UINT32_MAX;
 
   uint32_t first = 0;
   uint32_t end = 0;
-  uint32_t longest = kNone;
+  uint32_t longest = noMatch;
   bool isStored = true;
 
   uint32_t count() const { return isStored ? end - first : 0; }
@@ -78,6 +78,14 @@ bool SpellWord(Entry at, uint32_t number, std::string& text) {
   return false;
 }
 
+// Whether a compressed trie has as many words as its header says. Few positions can stand for very
+// many words, but a damaged count is the likelier reason: then the last word must be there.
+template <typename Entry>
+bool HoldsWords(const Entry& root, uint32_t wordCount, uint32_t positionCount) {
+  std::string last;
+  return wordCount <= positionCount || SpellWord(root, wordCount - 1, last);
+}
+
 // Appends the numbers, from 1, of all words in [first, end) that begin with the query when the
 // trie's letters a to z count as capitals. The entry stands on the first child of a node.
 template <typename Entry>
@@ -90,7 +98,8 @@ void MatchFolded(Entry at, std::string_view query, uint32_t first, uint32_t end,
     if ((isSmall ? symbol - 'a' + 'A' : symbol) == static_cast<uint8_t>(query.front())) {
       Entry child = at;
       if (query.size() == 1)
-        for (uint32_t word = first; word < next; ++word) numbers.push_back(word + 1);
+        for (uint32_t word = first; word < next && numbers.size() < mostListedWords; ++word)
+          numbers.push_back(word + 1);
       else if (child.GoRight())
         MatchFolded(child, query.substr(1), first + at.IsEnd(), next, numbers);
     }

@@ -17,9 +17,9 @@ void VarUInt32::ToBits(BitWriter& out) const {
 }
 
 bool VarUInt32::FromBits(BitSpan& in) {
-  constexpr int kMostGroups = 5;
+  constexpr int mostGroups = 5;
   uint32_t value = 0;
-  for (int i = 0; i < kMostGroups; ++i) {
+  for (int i = 0; i < mostGroups; ++i) {
     const uint32_t group = in.read(8);
     value = value << 7 | (group & 0x7F);
     if ((group & 0x80) == 0) break;
@@ -61,7 +61,7 @@ size_t VString::BitsSize(BitSpan in) {
   const size_t start = in.position();
   VarUInt32 count;
   if (count.FromBits(in))
-    in.skip(count.GetValue() <= in.left() / 8 ? size_t{8} * count.GetValue() : BitSpan::kNoSize);
+    in.skip(count.GetValue() <= in.left() / 8 ? size_t{8} * count.GetValue() : BitSpan::noSize);
   return in.passedSince(start);
 }
 

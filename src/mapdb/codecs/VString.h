@@ -48,7 +48,7 @@ struct VString : std::string {
   void ToBits(BitWriter& out) const;
   bool FromBits(BitSpan& in);
 
-  // The size of the text at the front of the span, or BitSpan::kNoSize.
+  // The size of the text at the front of the span, or BitSpan::noSize.
   static size_t BitsSize(BitSpan in);
 };
 

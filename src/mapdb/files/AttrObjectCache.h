@@ -6,7 +6,7 @@
 
 #include "mapdb/attributes/AttrImplBase.h"
 #include "mapdb/codecs/FeatureId.h"
-#include "mapdb/files/LruCache.h"
+#include "mapdb/common/LruCache.h"
 
 namespace Qz::MapDb {
 

@@ -6,14 +6,14 @@
 #include <new>
 #include <vector>
 
-#include "mapdb/files/InputStream.h"
+#include "mapdb/common/InputStream.h"
 #include "mapdb/index/SpatialIndex.h"
 
 namespace Qz::MapDb {
 
 namespace {
-constexpr uint32_t kRun = 128;  // features that are read together
-constexpr size_t kPadding = 4;  // zeros behind them
+constexpr uint32_t runLength = 128;  // features that are read together
+constexpr size_t padding = 4;        // zeros behind them
 }  // namespace
 
 struct CacheManager::FeatSubBlock {
@@ -22,7 +22,7 @@ struct CacheManager::FeatSubBlock {
   uint32_t size = 0;
   std::vector<uint32_t> places;  // where each record begins here, and where the last one ends
 
-  size_t charge() const { return size + kPadding + places.size() * sizeof places[0]; }
+  size_t charge() const { return size + padding + places.size() * sizeof places[0]; }
 };
 
 // One block of a spatial index, with those of its features that were asked for.
@@ -85,7 +85,7 @@ CacheManager::CacheItem* CacheManager::loadItem(InputStream& stream, uint16_t fe
   if (!item->block.SetInBuffer(item->index.get(), item->indexSize)) return nullptr;
   const uint32_t first = index.GetFeatIndex(blockNumber, 0), end = index.GetFeatureCount();
   item->count = first < end ? std::min(item->block.GetCount(), end - first) : 0;
-  item->features.resize((item->count + kRun - 1) / kRun);
+  item->features.resize((item->count + runLength - 1) / runLength);
   item->charged = size;
   used_ += size;
   return items_.insert(key, std::move(item))->get();
@@ -94,7 +94,7 @@ CacheManager::CacheItem* CacheManager::loadItem(InputStream& stream, uint16_t fe
 bool CacheManager::loadSubBlock(InputStream& stream, CacheItem& item, uint32_t number) {
   FeatSubBlock& run = item.features[number];
   if (run.bytes) return true;
-  const uint32_t first = number * kRun, last = std::min(first + kRun, item.count);
+  const uint32_t first = number * runLength, last = std::min(first + runLength, item.count);
   const uint32_t start = item.block.GetAddress(first), end = item.block.GetAddress(last);
   if (start == 0 || end <= start || end > stream.GetFileSize()) return false;
   FeatSubBlock loaded{nullptr, start, end - start, {}};
@@ -102,9 +102,9 @@ bool CacheManager::loadSubBlock(InputStream& stream, CacheItem& item, uint32_t n
   for (uint32_t i = first; i <= last; ++i)
     loaded.places.push_back(item.block.GetAddress(i) - start);
   if (!makeRoom(loaded.charge())) return false;
-  loaded.bytes.reset(new (std::nothrow) uint8_t[loaded.size + kPadding]);
+  loaded.bytes.reset(new (std::nothrow) uint8_t[loaded.size + padding]);
   if (!loaded.bytes || !stream.Read(loaded.bytes.get(), loaded.size, start)) return false;
-  std::memset(loaded.bytes.get() + loaded.size, 0, kPadding);
+  std::memset(loaded.bytes.get() + loaded.size, 0, padding);
   item.charged += loaded.charge();
   used_ += loaded.charge();
   run = std::move(loaded);
@@ -115,10 +115,11 @@ CacheManager::Run CacheManager::findRun(InputStream& stream, uint16_t featSetId,
                                         const SpatialIndexTwoLevel& index, uint32_t featureIndex) {
   const uint32_t position = index.GetPosition(featureIndex);
   CacheItem* const item = loadItem(stream, featSetId, index, index.GetBlockNumber(featureIndex));
-  if (!item || position >= item->count || !loadSubBlock(stream, *item, position / kRun)) return {};
-  const FeatSubBlock& run = item->features[position / kRun];
+  if (!item || position >= item->count || !loadSubBlock(stream, *item, position / runLength))
+    return {};
+  const FeatSubBlock& run = item->features[position / runLength];
   return {featSetId,
-          featureIndex - position % kRun,
+          featureIndex - position % runLength,
           static_cast<uint32_t>(run.places.size()) - 1,
           run.places.data(),
           run.bytes.get(),

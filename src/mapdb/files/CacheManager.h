@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "mapdb/files/LruCache.h"
-#include "mapdb/files/RetiredBuffers.h"
+#include "mapdb/common/LruCache.h"
+#include "mapdb/common/RetiredBuffers.h"
 
 namespace Qz::MapDb {
 

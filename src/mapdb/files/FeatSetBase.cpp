@@ -3,10 +3,10 @@
 #include <bit>
 #include <cstring>
 
-#include "mapdb/files/InputStream.h"
-#include "mapdb/files/OrvikLastError.h"
-#include "mapdb/files/ResultCode.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/InputStream.h"
+#include "mapdb/common/OrvikLastError.h"
+#include "mapdb/common/ResultCode.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/index/AttributeIndex.h"
 #include "mapdb/index/SpatialIndex.h"
 
@@ -73,10 +73,10 @@ bool FeatSetBase::readTables(InputStream& stream, uint32_t offset) {
   StreamCursor encodings(stream, encodingsOffset), names(stream, namesOffset);
   encodings.skip(1);
   names.skip(1);
-  const std::vector<uint8_t> stored = encodings.bytes(count * EncodingInfo::kStoredSize);
+  const std::vector<uint8_t> stored = encodings.bytes(count * EncodingInfo::storedSize);
   attributes_.resize(count);
   for (size_t i = 0; i < count && !encodings.failed(); ++i) {
-    attributes_[i].encoding = EncodingInfo::Load(&stored[i * EncodingInfo::kStoredSize]);
+    attributes_[i].encoding = EncodingInfo::Load(&stored[i * EncodingInfo::storedSize]);
     names.copy(attributes_[i].name, sizeof attributes_[i].name);
     attributes_[i].name[sizeof attributes_[i].name - 1] = 0;
   }
@@ -109,7 +109,7 @@ uint32_t FeatSetBase::makeCodec(OrvikLastError* lastError, InputStream& stream, 
 }
 
 void FeatSetBase::MapAttr(uint32_t number, uint32_t globalId) {
-  if (number < kMapped && globalId < kMapped)
+  if (number < mappedAttrs && globalId < mappedAttrs)
     numberOfGlobal_[globalId] = static_cast<int32_t>(number);
 }
 

@@ -23,7 +23,7 @@ class SpatialIndex;
 // readers use it at the same time and nothing changes.
 class FeatSetBase {
  public:
-  static constexpr uint32_t kMapped = 128;  // only the first attributes have a global id
+  static constexpr uint32_t mappedAttrs = 128;  // only the first attributes have a global id
 
   FeatSetBase(uint16_t fileId, const AttrMgr* registry);
   ~FeatSetBase();
@@ -53,7 +53,7 @@ class FeatSetBase {
 
   // The number of a global id; -1 for none.
   int32_t GetAttrNumber(uint32_t globalId) const {
-    return globalId < kMapped ? numberOfGlobal_[globalId] : -1;
+    return globalId < mappedAttrs ? numberOfGlobal_[globalId] : -1;
   }
   void MapAttr(uint32_t number, uint32_t globalId);
 
@@ -85,7 +85,7 @@ class FeatSetBase {
 
   const AttrMgr* registry_;
   uint16_t fileId_;
-  uint16_t id_ = kNoFeatSet;
+  uint16_t id_ = noFeatSet;
   BinRectangle coverage_;
   std::unique_ptr<SpatialIndex> spatialIndex_;
   std::vector<Attribute> attributes_;
@@ -93,7 +93,7 @@ class FeatSetBase {
   uint32_t maskCount_ = 0;
   uint32_t maskSize_ = 0;    // bytes
   uint32_t maskIdSize_ = 1;  // bytes
-  std::array<int32_t, kMapped> numberOfGlobal_;
+  std::array<int32_t, mappedAttrs> numberOfGlobal_;
 };
 
 }  // namespace Qz::MapDb

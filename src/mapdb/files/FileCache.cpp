@@ -4,7 +4,7 @@
 #include <cstring>
 #include <new>
 
-#include "mapdb/files/InputStream.h"
+#include "mapdb/common/InputStream.h"
 
 namespace Qz::MapDb {
 

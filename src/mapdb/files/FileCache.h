@@ -3,8 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "mapdb/files/LruCache.h"
-#include "mapdb/files/RetiredBuffers.h"
+#include "mapdb/common/LruCache.h"
+#include "mapdb/common/RetiredBuffers.h"
 
 namespace Qz::MapDb {
 

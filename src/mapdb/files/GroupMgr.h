@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "mapdb/codecs/FeatureId.h"
-#include "mapdb/files/MD5Encoder.h"
+#include "mapdb/common/MD5Encoder.h"
 
 namespace Qz::MapDb {
 
@@ -14,8 +14,8 @@ class OrvikMemoryFile;
 
 // One data file of a database. Its position in the group file is its file id.
 struct FileRecord {
-  static constexpr size_t kStoredSize = 148;
-  static constexpr size_t kTextSize = 64;  // of the name and the tag, with an ending zero
+  static constexpr size_t storedSize = 148;
+  static constexpr size_t textSize = 64;  // of the name and the tag, with an ending zero
 
   enum Kind : uint16_t { AtOnce = 0, OnDemand = 1 };
 
@@ -46,8 +46,8 @@ class FileRecordList {
 // The attribute names of a feature type, at most 31 characters each.
 class AttrNameList {
  public:
-  static constexpr size_t kTextSize = 32;
-  static constexpr uint32_t kNone = 0xFFFFFFFF;
+  static constexpr size_t textSize = 32;
+  static constexpr uint32_t noGroup = 0xFFFFFFFF;
 
   bool FromFile(InputStream& stream, uint32_t offset);
   uint32_t WriteToFile(OrvikMemoryFile& file) const;

@@ -1,7 +1,7 @@
 #include "mapdb/files/IoLayer.h"
 
-#include "mapdb/files/FileInputStream.h"
-#include "mapdb/files/ResultCode.h"
+#include "mapdb/common/FileInputStream.h"
+#include "mapdb/common/ResultCode.h"
 
 namespace Qz::MapDb {
 
@@ -23,7 +23,11 @@ uint32_t IoLayer::OpenStream(std::unique_ptr<InputStream>& stream, const std::st
 
 void IoLayer::RegisterFile(ORVIK_OPEN_MODE mode, const std::string& path,
                            std::shared_ptr<InputStream> stream) {
-  files_.push_back({mode, path, std::move(stream)});
+  files_.push_back({mode, path, std::move(stream), true});
+}
+
+void IoLayer::ReserveFile(ORVIK_OPEN_MODE mode, const std::string& path) {
+  files_.push_back({mode, path, nullptr, false});
 }
 
 std::unique_ptr<IoHandle> IoLayer::GenHandle(const IoHandle* previous) {
@@ -32,7 +36,7 @@ std::unique_ptr<IoHandle> IoLayer::GenHandle(const IoHandle* previous) {
     IoRec& file = files_[id];
     std::shared_ptr<InputStream> stream = previous ? previous->GetShared(id) : nullptr;
     if (!stream) stream = file.persistent;
-    if (!stream) {
+    if (!stream && file.isAccepted) {
       stream = CreateStream(file.mode);
       if (!stream) return nullptr;
       if (ResultCode::failed(stream->Open(file.path)))

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "mapdb/files/InputStream.h"
+#include "mapdb/common/InputStream.h"
 
 namespace Qz::MapDb {
 
@@ -39,6 +39,10 @@ class IoLayer {
                       ORVIK_OPEN_MODE mode, bool registerFile);
   void RegisterFile(ORVIK_OPEN_MODE mode, const std::string& path,
                     std::shared_ptr<InputStream> stream = nullptr);
+  // Keeps the id for a file that nobody has checked yet. It gets no streams until it is accepted:
+  // another file may still take its name.
+  void ReserveFile(ORVIK_OPEN_MODE mode, const std::string& path);
+  void AcceptFile(uint16_t fileId) { files_[fileId].isAccepted = true; }
 
   // The streams of all files for one reader, persistent ones shared; null when a mode has none. The
   // reader's previous handle gives over those that are open already.
@@ -51,6 +55,7 @@ class IoLayer {
     ORVIK_OPEN_MODE mode;
     std::string path;
     std::shared_ptr<InputStream> persistent;
+    bool isAccepted;
   };
 
   std::deque<IoRec> files_;

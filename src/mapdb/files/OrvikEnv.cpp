@@ -1,6 +1,6 @@
 #include "mapdb/files/OrvikEnv.h"
 
-#include "mapdb/files/OrvikConfig.h"
+#include "mapdb/common/OrvikConfig.h"
 
 namespace Qz::MapDb {
 

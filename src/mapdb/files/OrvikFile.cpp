@@ -1,19 +1,19 @@
 #include "mapdb/files/OrvikFile.h"
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
+#include "mapdb/common/ResultCode.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/files/IoLayer.h"
 #include "mapdb/files/OrvikEnv.h"
-#include "mapdb/files/ResultCode.h"
-#include "mapdb/files/StreamCursor.h"
 
 namespace Qz::MapDb {
 
 namespace {
 
-constexpr uint16_t kMostNotes = 64;
-constexpr size_t kLongestNoteName = 15;
-constexpr size_t kLongestNoteValue = 239;
-constexpr uint16_t kMostListedFeatSets = 36;
+constexpr uint16_t mostNotes = 64;
+constexpr size_t longestNoteName = 15;
+constexpr size_t longestNoteValue = 239;
+constexpr uint16_t mostListedFeatSets = 36;
 
 bool readNoteText(StreamCursor& cursor, size_t longest, std::string& text) {
   text = cursor.text();
@@ -28,7 +28,7 @@ OrvikHeader OrvikHeader::Load(const uint8_t* bytes) {
 }
 
 FeatSetInfo FeatSetInfo::Load(const uint8_t* bytes) {
-  return {FeatType::Load(bytes), bytes[FeatType::kStoredSize], LoadLittle<uint32_t>(bytes + 16)};
+  return {FeatType::Load(bytes), bytes[FeatType::storedSize], LoadLittle<uint32_t>(bytes + 16)};
 }
 
 OrvikFile::OrvikFile(uint16_t fileId, int32_t kind, std::string tag)
@@ -41,7 +41,7 @@ uint32_t OrvikFile::OpenFile(OrvikLastError* lastError, OrvikEnv* env, IoLayer& 
   std::unique_ptr<InputStream> stream;
   uint32_t result = ioLayer.OpenStream(stream, path, mode, false);
   if (ResultCode::failed(result)) return result;
-  uint8_t header[OrvikHeader::kStoredSize] = {};  // a shorter file leaves zeros
+  uint8_t header[OrvikHeader::storedSize] = {};  // a shorter file leaves zeros
   if (!stream->Read(header, sizeof header, 0)) return ResultCode::Unreadable;
   header_ = OrvikHeader::Load(header);
   result = initialize(lastError, *stream, env);
@@ -61,10 +61,10 @@ uint32_t OrvikFile::initialize(OrvikLastError* lastError, InputStream& stream, O
   StreamCursor table(stream, header_.featSetsOffset);
   const uint16_t count = table.read<uint16_t>();
   if (count == 0) return ResultCode::BadData;
-  const std::vector<uint8_t> entries = table.bytes(uint64_t{count} * FeatSetInfo::kStoredSize);
+  const std::vector<uint8_t> entries = table.bytes(uint64_t{count} * FeatSetInfo::storedSize);
   if (table.failed()) return ResultCode::Unreadable;
   for (uint32_t i = 0; i < count; ++i) {
-    const FeatSetInfo info = FeatSetInfo::Load(&entries[i * FeatSetInfo::kStoredSize]);
+    const FeatSetInfo info = FeatSetInfo::Load(&entries[i * FeatSetInfo::storedSize]);
     auto featSet = std::make_unique<FeatSetBase>(fileId_, &env->GetAttrMgr());
     const uint32_t result = featSet->Initialize(lastError, &stream, info.offset);
     if (result != ResultCode::Success) return result;
@@ -80,11 +80,11 @@ uint32_t OrvikFile::GetNotes(InputStream* stream, std::vector<Note>& notes) cons
   if (header_.notesOffset == 0) return ResultCode::Success;
   StreamCursor cursor(*stream, header_.notesOffset);
   const uint16_t count = cursor.read<uint16_t>();
-  if (cursor.failed() || count > kMostNotes) return ResultCode::BadData;
+  if (cursor.failed() || count > mostNotes) return ResultCode::BadData;
   notes.resize(count);
   for (Note& note : notes)
-    if (!readNoteText(cursor, kLongestNoteName, note.name) ||
-        !readNoteText(cursor, kLongestNoteValue, note.value)) {
+    if (!readNoteText(cursor, longestNoteName, note.name) ||
+        !readNoteText(cursor, longestNoteValue, note.value)) {
       notes.clear();
       return ResultCode::BadData;
     }
@@ -97,10 +97,10 @@ uint32_t OrvikFile::GetFeatureSets(InputStream* stream, std::vector<FeatSetInfo>
   if (header_.featSetsOffset == 0) return ResultCode::Success;
   StreamCursor cursor(*stream, header_.featSetsOffset);
   const uint16_t count = cursor.read<uint16_t>();
-  if (cursor.failed() || count > kMostListedFeatSets) return ResultCode::BadData;
-  const std::vector<uint8_t> entries = cursor.bytes(count * FeatSetInfo::kStoredSize);
+  if (cursor.failed() || count > mostListedFeatSets) return ResultCode::BadData;
+  const std::vector<uint8_t> entries = cursor.bytes(count * FeatSetInfo::storedSize);
   if (cursor.failed()) return ResultCode::BadData;
-  for (size_t at = 0; at < entries.size(); at += FeatSetInfo::kStoredSize)
+  for (size_t at = 0; at < entries.size(); at += FeatSetInfo::storedSize)
     infos.push_back(FeatSetInfo::Load(&entries[at]));
   return ResultCode::Success;
 }

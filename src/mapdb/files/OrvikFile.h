@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "mapdb/codecs/FeatureId.h"
+#include "mapdb/common/InputStream.h"
+#include "mapdb/common/MD5Encoder.h"
 #include "mapdb/files/FeatSetBase.h"
-#include "mapdb/files/InputStream.h"
-#include "mapdb/files/MD5Encoder.h"
 
 namespace Qz::MapDb {
 
@@ -26,9 +26,9 @@ inline constexpr const char* PARTIAL_POLYLINE = "Partial Polyline";
 
 // The first bytes of a data file.
 struct OrvikHeader {
-  static constexpr size_t kStoredSize = 28;
-  static constexpr uint32_t kMagic = 0x4F5256FE;
-  static constexpr uint32_t kFirstVersion = 0x01000000;
+  static constexpr size_t storedSize = 28;
+  static constexpr uint32_t magicNumber = 0x4F5256FE;
+  static constexpr uint32_t firstVersion = 0x01000000;
 
   uint32_t magic = 0;
   uint32_t versions[3] = {};
@@ -41,7 +41,7 @@ struct OrvikHeader {
 
 // An entry of a data file's feature-set table.
 struct FeatSetInfo {
-  static constexpr size_t kStoredSize = 20;
+  static constexpr size_t storedSize = 20;
 
   FeatType type;
   uint8_t geometryKind = 0;  // the kind of iterator that walks it

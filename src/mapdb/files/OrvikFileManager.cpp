@@ -1,13 +1,15 @@
 #include "mapdb/files/OrvikFileManager.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cstring>
 #include <string_view>
 
+#include "mapdb/common/QzDirUtil.h"
+#include "mapdb/common/ResultCode.h"
 #include "mapdb/files/GroupMgr.h"
 #include "mapdb/files/IoLayer.h"
-#include "mapdb/files/QzDirUtil.h"
-#include "mapdb/files/ResultCode.h"
 
 namespace Qz::MapDb {
 
@@ -30,6 +32,16 @@ bool staysInside(std::string_view name) {
   }
   return true;
 }
+
+// What changes when a file is written or replaced; nothing when there is no file.
+std::optional<std::array<int64_t, 4>> stampOf(const std::string& path) {
+  struct stat status;
+  if (stat(path.c_str(), &status) != 0) return {};
+  return {{static_cast<int64_t>(status.st_ino), status.st_size, status.st_mtim.tv_sec,
+           status.st_mtim.tv_nsec}};
+}
+
+std::atomic<uint32_t> lastGeneration{0};
 
 }  // namespace
 
@@ -59,7 +71,7 @@ uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLaye
                                       const FileRecord& record, const std::string& folder,
                                       ORVIK_OPEN_MODE mode) {
   if (record.kind > FileRecord::OnDemand || !staysInside(record.name) ||
-      featSets_.size() + record.featSetCount > kNoFeatSet)
+      featSets_.size() + record.featSetCount > noFeatSet)
     return ResultCode::BadGroupFile;
   auto info = std::make_unique<OrvikTagFileInfo>();
   info->fileId = static_cast<uint16_t>(files_.size());
@@ -73,7 +85,7 @@ uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLaye
 
   files_.emplace_back(nullptr);
   for (uint16_t i = 0; i < record.featSetCount; ++i) featSets_.emplace_back(nullptr);
-  ioLayer.RegisterFile(mode, info->path);
+  ioLayer.ReserveFile(mode, info->path);
 
   if (record.kind == FileRecord::OnDemand) {
     hasFilesOnDemand_ = true;
@@ -85,7 +97,7 @@ uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLaye
     if (file->GetChecksum() != record.digest || file->GetItems().size() < record.featSetCount ||
         !addFeatSets(*file, info->firstFeatSet, info->featSetCount))
       return ResultCode::BadGroupFile;
-    publish(std::move(file));
+    publish(ioLayer, std::move(file));
     info->status = OrvikTagFileInfo::Open;
   }
   infosByTag_[info->tag].push_back(info.get());
@@ -101,14 +113,14 @@ uint32_t OrvikFileManager::OpenFile(OrvikLastError* lastError, IoLayer& ioLayer,
   const uint16_t fileId = static_cast<uint16_t>(files_.size());
   auto file = std::make_unique<OrvikFile>(fileId, OrvikFile::Alone, "");
   if (file->OpenFile(lastError, env_, ioLayer, path, mode) != ResultCode::Success ||
-      featSets_.size() + file->GetItems().size() > kNoFeatSet)
+      featSets_.size() + file->GetItems().size() > noFeatSet)
     return ResultCode::CannotOpen;
   const uint16_t firstSlot = GetFeatSetNumber();
   for (size_t i = 0; i < file->GetItems().size(); ++i) featSets_.emplace_back(nullptr);
   files_.emplace_back(nullptr);
   addFeatSets(*file, firstSlot, static_cast<uint16_t>(file->GetItems().size()));
-  publish(std::move(file));
-  ioLayer.RegisterFile(mode, path);
+  ioLayer.ReserveFile(mode, path);
+  publish(ioLayer, std::move(file));
   return ResultCode::Success;
 }
 
@@ -123,10 +135,12 @@ bool OrvikFileManager::addFeatSets(const OrvikFile& file, uint16_t firstSlot, ui
   return mapped;
 }
 
-void OrvikFileManager::publish(std::unique_ptr<OrvikFile> file) {
+// The generation first: a reader that sees the file also sees that it needs a new handle.
+void OrvikFileManager::publish(IoLayer& ioLayer, std::unique_ptr<OrvikFile> file) {
+  ioLayer.AcceptFile(file->GetFileId());
+  generation_.store(++lastGeneration, std::memory_order_release);
   files_[file->GetFileId()].store(file.get(), std::memory_order_release);
   owned_.push_back(std::move(file));
-  generation_.fetch_add(1, std::memory_order_release);
 }
 
 uint32_t OrvikFileManager::openTaggedFile(OrvikLastError* lastError, IoLayer& ioLayer,
@@ -136,18 +150,23 @@ uint32_t OrvikFileManager::openTaggedFile(OrvikLastError* lastError, IoLayer& io
     info->status = OrvikTagFileInfo::NotOpen;
     return ResultCode::RegionNotActive;
   }
-  if (!QzDirUtil::IsExist(info->path)) {
+  const auto stamp = stampOf(info->path);
+  if (!stamp) {
     info->status = OrvikTagFileInfo::Missing;
     return ResultCode::NoSuchFile;
   }
   info->status = OrvikTagFileInfo::Failed;
+  if (stamp == info->refused) return ResultCode::CannotOpen;
   auto file =
       std::make_unique<OrvikFile>(info->fileId, static_cast<int32_t>(info->kind), info->tag);
-  if (file->OpenFile(lastError, env_, ioLayer, info->path, info->mode) != ResultCode::Success ||
-      file->GetChecksum() != info->digest)
+  const uint32_t result = file->OpenFile(lastError, env_, ioLayer, info->path, info->mode);
+  if (result != ResultCode::Success || file->GetChecksum() != info->digest) {
+    const bool mayPass = result == ResultCode::CannotOpen || result == ResultCode::NoPlugin;
+    if (!mayPass) info->refused = stamp;
     return ResultCode::CannotOpen;
+  }
   addFeatSets(*file, info->firstFeatSet, info->featSetCount);
-  publish(std::move(file));
+  publish(ioLayer, std::move(file));
   info->status = OrvikTagFileInfo::Open;
   return ResultCode::Success;
 }
@@ -254,7 +273,7 @@ const AttributeKey* OrvikFileManager::KeyRow::find(const char* name) const {
 }
 
 void OrvikFileManager::KeyRow::add(const char* name) {
-  if (keys.size() >= FeatSetBase::kMapped || find(name)) return;
+  if (keys.size() >= FeatSetBase::mappedAttrs || find(name)) return;
   AttributeKey& key = keys.emplace_back();
   std::strncpy(key.name, name, sizeof key.name - 1);
   key.id = static_cast<uint32_t>(keys.size()) - 1;
@@ -297,7 +316,7 @@ uint32_t OrvikFileManager::updateAttrMapping(const FeatSetItem& item) {
     const AttributeKey* const key = row->find(item.featSet->GetAttrName(a));
     if (key)
       item.featSet->MapAttr(a, key->id);
-    else if (row->keys.size() < FeatSetBase::kMapped)
+    else if (row->keys.size() < FeatSetBase::mappedAttrs)
       result = ResultCode::Unreadable;
   }
   return result;

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -40,6 +42,8 @@ struct OrvikTagFileInfo {
   uint16_t firstFeatSet = 0;
   uint16_t featSetCount = 0;
   std::atomic<uint32_t> status{NotOpen};
+  // Inode, size and time of the file that was found damaged: that one is not read again.
+  std::optional<std::array<int64_t, 4>> refused;
 };
 
 // The catalogue of one database: its data files, its feature sets and the ids of all attributes.
@@ -72,7 +76,7 @@ class OrvikFileManager {
   // The files that bear a tag, in file order; null for an unknown tag.
   const std::vector<OrvikTagFileInfo*>* GetFileIdByTag(const std::string& tag) const;
   bool HasFilesOnDemand() const { return hasFilesOnDemand_; }
-  // Grows with each file that opens.
+  // Changes with each file that opens, to a number that no other catalogue of the process has had.
   uint32_t GetGeneration() const { return generation_.load(std::memory_order_acquire); }
 
   size_t GetFileNumber() const { return files_.size(); }
@@ -108,7 +112,7 @@ class OrvikFileManager {
                       const std::string& folder, ORVIK_OPEN_MODE mode);
   uint32_t openTaggedFile(OrvikLastError* lastError, IoLayer& ioLayer, OrvikTagFileInfo* info);
   bool addFeatSets(const OrvikFile& file, uint16_t firstSlot, uint16_t count);
-  void publish(std::unique_ptr<OrvikFile> file);
+  void publish(IoLayer& ioLayer, std::unique_ptr<OrvikFile> file);
   void fillGlobalKeyTable(const FeatAttrList& list);
   uint32_t updateAttrMapping(const FeatSetItem& item);
   const KeyRow* findRow(const FeatType& type) const;

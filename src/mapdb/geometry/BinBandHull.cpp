@@ -6,7 +6,7 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr double MetresPerMillionth = 0.1111111111111111;
+constexpr double metresPerMillionth = 0.1111111111111111;
 
 int32_t moved(int32_t from, double margin, int32_t limit) {
   return toInt32(std::clamp(from + margin, -1.0 * limit, 1.0 * limit));
@@ -14,11 +14,11 @@ int32_t moved(int32_t from, double margin, int32_t limit) {
 
 }  // namespace
 
-double latitudeMargin(double metres) { return std::floor(metres / MetresPerMillionth + 0.5); }
+double latitudeMargin(double metres) { return std::floor(metres / metresPerMillionth + 0.5); }
 
 double longitudeMargin(double metres, double latitude) {
   const double shrink = std::cos(latitude * 3.141592653589793 / 180000000.0);
-  return std::floor(metres / (shrink * MetresPerMillionth) + 0.5);
+  return std::floor(metres / (shrink * metresPerMillionth) + 0.5);
 }
 
 void BinBandHull::GetBoundingBox(BinRectangle& box) const {

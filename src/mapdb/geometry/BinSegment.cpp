@@ -6,8 +6,8 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr double EarthRadius = 6378137.0;  // metres
-constexpr double RadiansPerDegree = 0.017453292519943295;
+constexpr double earthRadius = 6378137.0;  // metres
+constexpr double radiansPerDegree = 0.017453292519943295;
 
 double way(int32_t from, int32_t to) { return static_cast<double>(int64_t{to} - from); }
 
@@ -63,12 +63,12 @@ double BinSegment::Distance2() const {
 }
 
 double BinSegment::EarthDist() const {
-  const double from = start.GetLatitude() * RadiansPerDegree;
-  const double to = end.GetLatitude() * RadiansPerDegree;
-  const double turn = (start.GetLongitude() - end.GetLongitude()) * RadiansPerDegree;
+  const double from = start.GetLatitude() * radiansPerDegree;
+  const double to = end.GetLatitude() * radiansPerDegree;
+  const double turn = (start.GetLongitude() - end.GetLongitude()) * radiansPerDegree;
   const double cosine =
       std::cos(from) * std::cos(to) * std::cos(turn) + std::sin(from) * std::sin(to);
-  return std::acos(std::clamp(cosine, -1.0, 1.0)) * EarthRadius;
+  return std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius;
 }
 
 double BinSegment::DistToSegment(const BinPoint& point, BinPoint& nearest) const {

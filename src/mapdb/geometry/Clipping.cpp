@@ -7,12 +7,12 @@ namespace Qz::MapDb {
 namespace {
 
 // The largest ratio that still lies before a segment's end.
-constexpr float BeforeEnd = 0.99999994f;
+constexpr float beforeEnd = 0.99999994f;
 
 float ratioOf(const BinPoint& point, const BinPoint& from, const BinPoint& to) {
   double ratio = 0;
   BinSegment(from, to).GetRatio(point, ratio);
-  return std::clamp(static_cast<float>(ratio), 0.0f, BeforeEnd);
+  return std::clamp(static_cast<float>(ratio), 0.0f, beforeEnd);
 }
 
 // One point of what a chain leaves inside the box.

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "mapdb/files/OutputStream.h"
+#include "mapdb/common/OutputStream.h"
 
 namespace Qz::MapDb {
 

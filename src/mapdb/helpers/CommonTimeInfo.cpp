@@ -4,13 +4,13 @@
 #include <cstdio>
 #include <tuple>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 
 namespace Qz::MapDb {
 namespace {
 
-constexpr uint32_t kZoneHead = 8;      // offset and shift, before the period
-constexpr unsigned kRecordEntry = 48;  // bits
+constexpr uint32_t zoneHead = 8;      // offset and shift, before the period
+constexpr unsigned recordEntry = 48;  // bits
 
 // Gives every item its number, the most frequent first, of equally frequent ones the last.
 template <typename Counts, typename Indexes, typename Write>
@@ -58,7 +58,7 @@ bool CommonTimeInfoRdr::Init(const uint8_t* block, size_t size) {
   };
   periods.table = bytes(uint64_t{4} * periods.entries);
   zones.table = bytes(uint64_t{4} * zones.entries);
-  if (in.failed() || !periods.ascends(0) || !zones.ascends(kZoneHead)) return false;
+  if (in.failed() || !periods.ascends(0) || !zones.ascends(zoneHead)) return false;
   periods.data = bytes(periods.size());
   zones.data = bytes(zones.size());
   if (in.failed()) return false;
@@ -70,12 +70,12 @@ bool CommonTimeInfoRdr::Init(const uint8_t* block, size_t size) {
 bool CommonTimeInfoRdr::GetTimeRelatedInfo(BitSpan& in, TimeRelatedInfo* info) const {
   const uint32_t count = in.read(16);
   const uint32_t zone = in.read(16);
-  if (!zones_.has(zone) || count > in.left() / kRecordEntry) return in.fail();
-  if (!info) return in.skip(size_t{kRecordEntry} * count);
+  if (!zones_.has(zone) || count > in.left() / recordEntry) return in.fail();
+  if (!info) return in.skip(size_t{recordEntry} * count);
 
   const uint8_t* const head = zones_.data + zones_.end(zone - 1);
   info->zone = {LoadLittle<int32_t>(head), LoadLittle<int32_t>(head + 4),
-                zones_.get(zone, kZoneHead)};
+                zones_.get(zone, zoneHead)};
   info->restrictions.clear();
   for (uint32_t i = 0; i < count; ++i) {
     const uint32_t key = in.read(32);

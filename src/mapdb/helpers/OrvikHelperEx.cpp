@@ -14,6 +14,7 @@
 #include "mapdb/attributes/AttrSpeed.h"
 #include "mapdb/attributes/AttrStreetAddress.h"
 #include "mapdb/plomb/PlombSymbol.h"
+#include "mapdb/query/ReadNumber.h"
 #include "mapdb/query/ResultSet.h"
 #include "mapdb/records/RoadKinds.h"
 
@@ -21,7 +22,7 @@ namespace Qz::MapDb::OrvikHelperEx {
 namespace {
 
 using namespace PlombSymbol;
-constexpr char kLaneInformation[] = "Lane Information";
+constexpr char laneInformation[] = "Lane Information";
 
 // What the getter of the feature's value gives, or the other result without a value.
 template <typename Result, typename Family, typename Number>
@@ -66,7 +67,7 @@ bool exists(const char* name, const FeatureId& id, const FeatType& type, OrvikRe
 
 bool has(const char* name, const FeatureId& id, const FeatType& type, OrvikReader* reader) {
   const uint32_t attribute = reader->GetAttrId(type, name);
-  return attribute != kNoAttrId && reader->IsAttrExist(id, attribute);
+  return attribute != noAttrId && reader->IsAttrExist(id, attribute);
 }
 
 // The three lists of a road's streets.
@@ -145,7 +146,7 @@ void tagsOf(const Area& area, std::string& tags, OrvikReader* reader) {
   ResultSet found;
   const uint32_t result = reader->Query(found, province, area, nullptr, nullptr, "");
   const uint32_t name = reader->GetAttrId(province, ATTRNAME_NAME);
-  if (name == kNoAttrId) return;
+  if (name == noAttrId) return;
   tags.clear();
   if (result != 0) return;
   const BinRing* rings = nullptr;
@@ -180,15 +181,15 @@ int32_t GetFeatureFc(const FeatureId& id, const FeatType& type, OrvikReader* rea
 }
 
 int32_t GetOptimizedFeatureFc(const FeatureId& id, const FeatType& type, OrvikReader* reader) {
-  constexpr int32_t kSlowestRaised = 11;
+  constexpr int32_t slowestRaised = 11;
   const int32_t functionClass = GetFeatureFc(id, type, reader);
   if (functionClass != 1) return functionClass;
-  return GetSpeedCategory(id, type, reader) <= kSlowestRaised ? 2 : 1;
+  return GetSpeedCategory(id, type, reader) <= slowestRaised ? 2 : 1;
 }
 
 int32_t GetMinConnectRoadFc(const DirectedEdgeId& edge, int32_t functionClass,
                             OrvikReader* reader) {
-  std::array<DirectedEdgeId, kMostConnectedEdges> edges;
+  std::array<DirectedEdgeId, mostConnectedEdges> edges;
   const uint32_t count = GetConnectedEdges(edge, edges, reader);
   if (count == 0) return functionClass;
   const FeatType type = reader->GetFeatType(edge.id);
@@ -230,16 +231,16 @@ int32_t GetFeatureAngle(const FeatureId& id, const FeatType& type, OrvikReader* 
   return valueOr(-1, getter, id, type, ATTRNAME_ROAD_ANGLE, reader);
 }
 
-uint32_t GetTunnelLength(const FeatureId& id, const FeatType& type, OrvikReader* reader) {
-  return valueOr(0u, &AttrRoadDistance::GetDistance, id, type, ATTRNAME_TUNNEL_LENGTH, reader);
+uint32_t GetTunnelLength(const FeatureId& id, const FeatType&, OrvikReader* reader) {
+  return ReadNumber(reader, id, ATTRNAME_TUNNEL_LENGTH).value_or(0);
 }
 
-uint32_t GetBridgeLength(const FeatureId& id, const FeatType& type, OrvikReader* reader) {
-  return valueOr(0u, &AttrRoadDistance::GetDistance, id, type, ATTRNAME_BRIDGE_LENGTH, reader);
+uint32_t GetBridgeLength(const FeatureId& id, const FeatType&, OrvikReader* reader) {
+  return ReadNumber(reader, id, ATTRNAME_BRIDGE_LENGTH).value_or(0);
 }
 
-uint32_t GetFreewayLength(const FeatureId& id, const FeatType& type, OrvikReader* reader) {
-  return valueOr(0u, &AttrRoadDistance::GetDistance, id, type, ATTRNAME_FREEWAY_LENGTH, reader);
+uint32_t GetFreewayLength(const FeatureId& id, const FeatType&, OrvikReader* reader) {
+  return ReadNumber(reader, id, ATTRNAME_FREEWAY_LENGTH).value_or(0);
 }
 
 bool IsShortcutContainTolls(const FeatureId& id, const FeatType& type, OrvikReader* reader) {
@@ -377,7 +378,7 @@ bool GetEdgeRef(const FeatureId& id, DirectedEdgeId& edge, bool forward, OrvikRe
 }
 
 uint32_t GetConnectedEdges(const DirectedEdgeId& start,
-                           std::array<DirectedEdgeId, kMostConnectedEdges>& edges,
+                           std::array<DirectedEdgeId, mostConnectedEdges>& edges,
                            OrvikReader* reader) {
   DirectedEdgeId current = start;
   uint32_t count = 0;
@@ -389,8 +390,8 @@ uint32_t GetConnectedEdges(const DirectedEdgeId& start,
 }
 
 uint8_t GetReverseTrafficFlow(uint8_t flow) {
-  constexpr uint8_t kReverse[] = {0, 2, 1, 3};
-  return flow < sizeof kReverse ? kReverse[flow] : 3;
+  constexpr uint8_t reverse[] = {0, 2, 1, 3};
+  return flow < sizeof reverse ? reverse[flow] : 3;
 }
 
 TrafficFlowInfo GetFeatureTrafficFlow(const FeatureId& id, const FeatType& type,
@@ -413,7 +414,7 @@ uint8_t GetTrafficDirectionFlow(const DirectedEdgeId& edge, const RouteAttrsValu
 }
 
 int32_t GetLaneNumber(const FeatureId& id, const FeatType& type, OrvikReader* reader) {
-  return valueOr(0, &AttrLaneInfo::LaneCount, id, type, kLaneInformation, reader);
+  return valueOr(0, &AttrLaneInfo::LaneCount, id, type, laneInformation, reader);
 }
 
 int32_t GetRoadSpeedLimit(const DirectedEdgeId& edge, OrvikReader* reader) {
@@ -489,13 +490,13 @@ void GetSpeedCamera(const FeatureId& id, const FeatType& type, OrvikReader* read
 void GetLaneInfo(const FeatureId& id, const FeatType& type, OrvikReader* reader,
                  std::vector<LaneInformation>& lanes) {
   lanes.clear();
-  copyList(&AttrLaneInfo::GetLaneInformation, id, type, kLaneInformation, reader, lanes);
+  copyList(&AttrLaneInfo::GetLaneInformation, id, type, laneInformation, reader, lanes);
 }
 
 void GetLaneDivider(const FeatureId& id, const FeatType& type, OrvikReader* reader,
                     std::vector<uint8_t>& dividers) {
   dividers.clear();
-  copyList(&AttrLaneInfo::GetLaneDivider, id, type, kLaneInformation, reader, dividers);
+  copyList(&AttrLaneInfo::GetLaneDivider, id, type, laneInformation, reader, dividers);
 }
 
 void GetFeatureGsInfos(const FeatureId& id, std::vector<GSInfo>& grades, const FeatType& type,

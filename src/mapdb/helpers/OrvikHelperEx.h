@@ -113,8 +113,8 @@ void GetBaseEdgeUpLink(const FeatureId&, const FeatType&, uint8_t& status, Featu
 // The next edge around the road's end, as a road refers to it.
 bool GetEdgeRef(const FeatureId&, DirectedEdgeId&, bool forward, OrvikReader*);
 // The other edges of the node that the edge leads to; their number.
-constexpr size_t kMostConnectedEdges = 16;
-uint32_t GetConnectedEdges(const DirectedEdgeId&, std::array<DirectedEdgeId, kMostConnectedEdges>&,
+constexpr size_t mostConnectedEdges = 16;
+uint32_t GetConnectedEdges(const DirectedEdgeId&, std::array<DirectedEdgeId, mostConnectedEdges>&,
                            OrvikReader*);
 
 // Directions. An edge that is travelled backward has its flow turned round.

@@ -4,15 +4,45 @@
 
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/plomb/PlombSymbol.h"
+#include "mapdb/query/OrvikDataset.h"
 
 namespace Qz::MapDb::RouteAttrAccess {
+namespace {
+
+// Which attribute holds the records of a feature set; noAttrId when none does.
+struct Remembered {
+  uint32_t generation = 0;  // of the dataset's files: another dataset never has the same
+  uint16_t featSet = noFeatSet;
+  uint32_t attrId = noAttrId;
+};
+
+// A search changes between the roads and the shortcuts of a few sets.
+constexpr size_t rememberedSets = 16;
+thread_local Remembered remembered[rememberedSets];
+
+uint32_t findAttrId(const FeatSetBase& set, const FeatureId& id, OrvikReader& reader) {
+  const FeatType type = reader.GetFeatType(id);
+  const bool isShortcut = std::strncmp(type.c_str(), "SC", 2) == 0;
+  const uint32_t attrId =
+      reader.GetAttrId(type, isShortcut ? PlombSymbol::ATTRNAME_SC_RA : PlombSymbol::ATTRNAME_RA);
+  const auto number = static_cast<uint32_t>(set.GetAttrNumber(attrId));
+  return dynamic_cast<RouteAttrsValue*>(reader.GetAttrValue(id.featSet, number)) ? attrId
+                                                                                 : noAttrId;
+}
+
+}  // namespace
 
 RouteAttrsValue* GetRouteAttrs(const FeatureId& id, OrvikReader* reader) {
-  if (!reader || id.featSet == kNoFeatSet || id.index == kNoFeatIndex) return nullptr;
-  const FeatType type = reader->GetFeatType(id);
-  const bool isShortcut = std::strncmp(type.c_str(), "SC", 2) == 0;
-  return OrvikHelperEx::GetAttr<RouteAttrsValue>(
-      id, type, isShortcut ? PlombSymbol::ATTRNAME_SC_RA : PlombSymbol::ATTRNAME_RA, reader);
+  if (!reader || !reader->GetDataset() || id.featSet == noFeatSet || id.index == noFeatIndex)
+    return nullptr;
+  const uint32_t generation = reader->GetDataset()->GetFileManager().GetGeneration();
+  Remembered& known = remembered[id.featSet % rememberedSets];
+  if (known.generation != generation || known.featSet != id.featSet) {
+    const FeatSetBase* const set = reader->GetFeatSet(id.featSet);
+    if (!set) return nullptr;
+    known = {generation, id.featSet, findAttrId(*set, id, *reader)};
+  }
+  return static_cast<RouteAttrsValue*>(reader->GetFeatureAttribute(id, known.attrId));
 }
 
 int32_t GetShortcutLevel(const FeatureId& id, OrvikReader* reader) {

@@ -96,16 +96,17 @@ uint32_t GetShortcutCombinedAttrsEx(RouteAttrsValue& record) {
          HasBridgeLength.with(record.GetBridgeLength() != 0) |
          HasTunnelLength.with(record.GetTunnelLength() != 0) | Toll.with(record.IsToll()) |
          Ferry.with(record.IsFerry()) | HasDownLinkCount.with(record.GetDownLinkCount() != 0) |
-         Hov.with(record.IsHov()) | Intersection.with(record.GetSubRoadType() == kIntersection);
+         Hov.with(record.IsHov()) |
+         Intersection.with(record.GetSubRoadType() == intersectionSubType);
 }
 
 void GetMandatoryAttr(const FeatureId& id, const FeatType& type, RouteRecord& record,
                       OrvikReader* reader) {
-  constexpr uint32_t kAngleMask = 0x3FF;
+  constexpr uint32_t angleMask = 0x3FF;
   for (const bool toEnd : {false, true}) {
     RouteRecord::End& end = record.ends[toEnd];
     end.isConnected = GetEdgeRef(id, end.edge, toEnd, reader);
-    end.angle = static_cast<uint16_t>(bits(GetFeatureAngle(id, type, reader, !toEnd)) & kAngleMask);
+    end.angle = static_cast<uint16_t>(bits(GetFeatureAngle(id, type, reader, !toEnd)) & angleMask);
   }
   record.length = bits(GetFeatureLength(id, type, reader));
 }
@@ -157,21 +158,21 @@ void GetTimeZone(const FeatureId& id, const FeatType& type, OrvikReader* reader,
 
 bool RouteAttrToPlomb(const FeatureId& id, RouteAttrsValue& record, OutputStream* out,
                       OrvikReader* reader) {
-  constexpr char kBreak[] = "\r\n\t";
-  std::string text = kBreak;
+  constexpr char lineBreak[] = "\r\n\t";
+  std::string text = lineBreak;
   const auto add = [&text](const char* name, uint32_t value, const char* end) {
     text.append(name).append(std::to_string(value)).append(end);
   };
-  text += "FeatureID=(" + idText(id) + ")" + kBreak;
-  add("Road Type=", record.GetRoadType(), kBreak);
-  add("Road SubType=", record.GetSubRoadType(), kBreak);
+  text += "FeatureID=(" + idText(id) + ")" + lineBreak;
+  add("Road Type=", record.GetRoadType(), lineBreak);
+  add("Road SubType=", record.GetSubRoadType(), lineBreak);
   add("Speed=", record.GetSpeed(), "\n");
-  add("FunctionClass=", record.GetFunctionClass(), kBreak);
-  add("Length=", record.GetLength(), kBreak);
-  add("Is Forward open=", record.IsTrafficDirectionFlowOpen(true), kBreak);
-  add("Is backward open=", record.IsTrafficDirectionFlowOpen(false), kBreak);
-  add("Forward turn cost=", record.GetTurnCost(true), kBreak);
-  add("Backward turn cost=", record.GetTurnCost(false), kBreak);
+  add("FunctionClass=", record.GetFunctionClass(), lineBreak);
+  add("Length=", record.GetLength(), lineBreak);
+  add("Is Forward open=", record.IsTrafficDirectionFlowOpen(true), lineBreak);
+  add("Is backward open=", record.IsTrafficDirectionFlowOpen(false), lineBreak);
+  add("Forward turn cost=", record.GetTurnCost(true), lineBreak);
+  add("Backward turn cost=", record.GetTurnCost(false), lineBreak);
   DirectedEdgeId link;
   if (record.GetUpLink(link, true)) text += "Forward uplink=" + edgeText(link);
   if (record.GetUpLink(link, false)) text += "Backward uplink=" + edgeText(link);

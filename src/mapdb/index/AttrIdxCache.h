@@ -5,7 +5,7 @@
 #include <memory>
 #include <unordered_map>
 
-#include "mapdb/files/LruCache.h"
+#include "mapdb/common/LruCache.h"
 #include "mapdb/index/AttributeIndex.h"
 
 namespace Qz::MapDb {

@@ -5,17 +5,17 @@
 #include <limits>
 
 #include "mapdb/codecs/FeatureId.h"
-#include "mapdb/files/BitStream.h"
-#include "mapdb/files/InputStream.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/BitStream.h"
+#include "mapdb/common/InputStream.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/index/FirstWith.h"
 #include "mapdb/query/OrvikReaderImpl.h"
 
 namespace Qz::MapDb {
 namespace {
 
-constexpr uint32_t MostElements = (1 << 24) - 1;  // the count has 24 bits
-constexpr double MostBitsPerElement = 64;
+constexpr uint32_t mostElements = (1 << 24) - 1;  // the count has 24 bits
+constexpr double mostBitsPerElement = 64;
 
 }  // namespace
 
@@ -119,8 +119,8 @@ uint32_t FeatIndexCompress::FillData(const uint32_t* indexes, uint32_t count, ui
   residuals.clear();
   if (!indexes || maxBytes == 0 || count == 0) return 0;
   head = {indexes[0], indexes[count > 1 ? 1 : 0], 0, 0, std::min(count, 2u)};
-  double best = MostBitsPerElement;
-  for (uint32_t end = 2; end < count && end < MostElements; ++end) {
+  double best = mostBitsPerElement;
+  for (uint32_t end = 2; end < count && end < mostElements; ++end) {
     const uint32_t step = (indexes[end] - indexes[0]) / end;
     int32_t smallest = std::numeric_limits<int32_t>::max();
     int32_t largest = std::numeric_limits<int32_t>::min();

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 
 namespace Qz::MapDb {
 
@@ -65,12 +65,16 @@ struct AttrIndex3rdLv {
   uint32_t first = 0;
   uint32_t last = 0;
   uint32_t bias = 0;
-  unsigned width = 0;  // bits of a distance
+  unsigned width = 0;  // bits of a distance; 0 when all are equal
   uint32_t count = 0;
 
   static AttrIndex3rdLv Load(const uint8_t* bytes);
   void Store(uint8_t* bytes) const;
-  bool IsValid() const { return count > 0 && width <= 32 && (count <= 2 || width > 0); }
+  // Without bits no size bounds the count, but the indexes are all different.
+  bool IsValid() const {
+    return count > 0 && width <= 32 &&
+           (count <= 2 || width > 0 || (first < last && count - 1 <= last - first));
+  }
   size_t TotalSize() const;
   uint32_t GetEst(uint32_t i) const {
     return count <= 1 ? 0 : first + i * ((last - first) / (count - 1));

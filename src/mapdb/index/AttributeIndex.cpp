@@ -1,9 +1,9 @@
 #include "mapdb/index/AttributeIndex.h"
 
-#include "mapdb/files/InputStream.h"
-#include "mapdb/files/StreamCursor.h"
-#include "mapdb/index/AttrSearcher.h"
+#include "mapdb/common/InputStream.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/index/FirstWith.h"
+#include "mapdb/query/AttrSearcher.h"
 
 namespace Qz::MapDb {
 

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 #include "mapdb/index/AttrIndexBlock.h"
 
 namespace Qz::MapDb {

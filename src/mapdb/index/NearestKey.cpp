@@ -6,8 +6,8 @@
 namespace Qz::MapDb::KeyLib {
 namespace {
 
-constexpr double EarthRadius = 6378137.0;  // metres
-constexpr double RadiansPerMillionth = 1.7453292519943295e-8;
+constexpr double earthRadius = 6378137.0;  // metres
+constexpr double radiansPerMillionth = 1.7453292519943295e-8;
 
 class NearestKeySearch {
  public:
@@ -16,8 +16,8 @@ class NearestKeySearch {
       : tree_(tree),
         point_(point),
         used_(used),
-        sine_(std::sin(point.y * RadiansPerMillionth)),
-        cosine_(std::cos(point.y * RadiansPerMillionth)) {}
+        sine_(std::sin(point.y * radiansPerMillionth)),
+        cosine_(std::cos(point.y * radiansPerMillionth)) {}
 
   void run() {
     const Cell& root = tree_.root();
@@ -62,10 +62,10 @@ class NearestKeySearch {
     const BinPoint near(std::clamp(point_.x, box.min.x, box.max.x),
                         std::clamp(point_.y, box.min.y, box.max.y));
     if (near == point_) return 0;
-    const double lat = near.y * RadiansPerMillionth;
-    const double turn = (static_cast<double>(near.x) - point_.x) * RadiansPerMillionth;
+    const double lat = near.y * radiansPerMillionth;
+    const double turn = (static_cast<double>(near.x) - point_.x) * radiansPerMillionth;
     const double cosine = cosine_ * std::cos(lat) * std::cos(turn) + sine_ * std::sin(lat);
-    return static_cast<uint64_t>(std::acos(std::clamp(cosine, -1.0, 1.0)) * EarthRadius);
+    return static_cast<uint64_t>(std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius);
   }
 
   void visit(const Cell& parent, bool mayBeUsed) {

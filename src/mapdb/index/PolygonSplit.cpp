@@ -87,10 +87,12 @@ class PolygonSplitter {
       const auto outside = std::find_if(segments.begin(), segments.end(), [&](uint32_t i) {
         return !cell.box.Contains(polygon_.points[i]);
       });
-      if (outside == segments.end())
-        cell.wholeRings.push_back(static_cast<uint32_t>(ring));
-      else
+      if (outside != segments.end())
         cell.pairs.push_back({*outside, *outside});  // all around, from a point outside
+      else if (ring > 0)
+        cell.wholeRings.push_back(static_cast<uint32_t>(ring));
+      else  // only holes can be listed; readers join the two stretches to the whole outline
+        cell.pairs.insert(cell.pairs.end(), {{0, whole.count - 1}, {whole.count - 1, 0}});
       return;
     }
     const size_t first = cell.pairs.size();

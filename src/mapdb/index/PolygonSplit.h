@@ -3,13 +3,13 @@
 #include <cstdint>
 #include <vector>
 
-#include "mapdb/attributes/EntryExitPair.h"
 #include "mapdb/geometry/BinPolygon.h"
 #include "mapdb/index/QuadTree.h"
+#include "mapdb/records/EntryExitPair.h"
 
 namespace Qz::MapDb::KeyLib {
 
-// What one cell holds of an area: the rings that lie wholly in it and the stretches of the others.
+// What one cell holds of an area: the holes that lie wholly in it, and stretches of other rings.
 struct PolygonCell {
   Key key = NoKey;
   BinRectangle box;

@@ -13,8 +13,8 @@ using Relation = BinRectangle::Relation;
 
 // By the state of the curve in a cell: its quadrants in the order of their keys (0 north-west, 1
 // north-east, 2 south-west, 3 south-east), and the states there.
-constexpr uint8_t Quadrants[4][4] = {{0, 2, 3, 1}, {3, 1, 0, 2}, {0, 1, 3, 2}, {3, 2, 0, 1}};
-constexpr uint8_t NextStates[4][4] = {{2, 0, 0, 3}, {3, 1, 1, 2}, {0, 2, 2, 1}, {1, 3, 3, 0}};
+constexpr uint8_t quadrants[4][4] = {{0, 2, 3, 1}, {3, 1, 0, 2}, {0, 1, 3, 2}, {3, 2, 0, 1}};
+constexpr uint8_t nextStates[4][4] = {{2, 0, 0, 3}, {3, 1, 1, 2}, {0, 2, 2, 1}, {1, 3, 3, 0}};
 
 double perimeter(const BinRectangle& box) {
   return 2.0 * (static_cast<double>(box.max.x) - box.min.x + box.max.y - box.min.y);
@@ -151,7 +151,7 @@ QuadTree::QuadTree(const BinRectangle& root, int32_t rootMargin, int firstLevel,
 }
 
 Cell QuadTree::child(const Cell& parent, int position) const {
-  const int quadrant = Quadrants[parent.state][position];
+  const int quadrant = quadrants[parent.state][position];
   const int32_t midX = parent.box.min.x / 2 + parent.box.max.x / 2;
   const int32_t midY = parent.box.min.y / 2 + parent.box.max.y / 2;
   Cell cell;
@@ -160,7 +160,7 @@ Cell QuadTree::child(const Cell& parent, int position) const {
   (quadrant & 2 ? cell.box.max.y : cell.box.min.y) = midY;
   cell.margin = parent.margin / 2;
   cell.level = parent.level + 1;
-  cell.state = NextStates[parent.state][position];
+  cell.state = nextStates[parent.state][position];
   cell.first = parent.first + static_cast<Key>(position) * counts_[cell.level];
   return cell;
 }

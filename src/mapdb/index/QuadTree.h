@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 #include "mapdb/geometry/BinRectangle.h"
 #include "mapdb/index/KeyLib.h"
 

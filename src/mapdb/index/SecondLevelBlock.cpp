@@ -4,15 +4,15 @@
 #include <bit>
 #include <limits>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 #include "mapdb/index/FirstWith.h"
 
 namespace Qz::MapDb {
 namespace {
 
 // What one block costs beyond its items: its header and its place in the block table.
-constexpr uint64_t BitsPerBlock = 8 * (SecondLevelBlock::HeaderSize + 8);
-constexpr double MostBitsPerItem = 256;
+constexpr uint64_t bitsPerBlock = 8 * (SecondLevelBlock::HeaderSize + 8);
+constexpr double mostBitsPerItem = 256;
 
 // How far the items lie below the straight line from the first of them on.
 class Residuals {
@@ -119,7 +119,7 @@ bool SecondLevelBlock::Fill(const SpatialKeyDwordItem* items, uint32_t n, uint32
 bool SecondLevelBlock::Fill(const SpatialKeyDwordItem* items, uint32_t n) {
   if (!items || n == 0) return false;
   uint32_t best = 1;
-  double lowest = MostBitsPerItem;
+  double lowest = mostBitsPerItem;
   for (uint64_t i = 2; i <= n && i <= uint64_t{1} << (32 - blockBits_); ++i) {
     const uint32_t count = static_cast<uint32_t>(i);
     const SpatialKeyDwordItem& last = items[count - 1];
@@ -134,7 +134,7 @@ bool SecondLevelBlock::Fill(const SpatialKeyDwordItem* items, uint32_t n) {
       if (best < smallestCount_) return false;
       break;
     }
-    const double cost = static_cast<double>(bits + BitsPerBlock) / static_cast<double>(i);
+    const double cost = static_cast<double>(bits + bitsPerBlock) / static_cast<double>(i);
     if (cost < lowest) {
       lowest = cost;
       best = count;

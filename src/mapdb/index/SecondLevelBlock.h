@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "mapdb/files/BitStream.h"
+#include "mapdb/common/BitStream.h"
 
 namespace Qz::MapDb {
 

@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <new>
 
-#include "mapdb/files/InputStream.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/InputStream.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/index/FirstWith.h"
-#include "mapdb/index/SpatialSearcher.h"
+#include "mapdb/query/SpatialSearcher.h"
 
 namespace Qz::MapDb {
 namespace {
 
 // How small the cells of a query get before they are taken as a whole: as small as there are any
 // where items cost nothing to look at, coarser where blocks have to be read.
-constexpr float OneLevelRatio = 1048576;
-constexpr float TwoLevelRatio = 8;
+constexpr float oneLevelRatio = 1048576;
+constexpr float twoLevelRatio = 8;
 
 std::unique_ptr<SpatialIndex> readOneLevel(StreamCursor& body, const SpatialKeyGenerator& keys) {
   const uint64_t count = body.read<uint32_t>();
@@ -61,7 +61,7 @@ std::unique_ptr<SpatialIndex> SpatialIndexCreator::CreateInstance(InputStream& s
   StreamCursor body(stream, bodyOffset);
   const bool isOneLevel = type == SpatialIndex::OneLevel;
   const SpatialKeyGenerator keys(box, firstLevel, deepestLevel, marginFactor,
-                                 isOneLevel ? OneLevelRatio : TwoLevelRatio);
+                                 isOneLevel ? oneLevelRatio : twoLevelRatio);
   return isOneLevel ? readOneLevel(body, keys) : readTwoLevel(stream, body, keys);
 }
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 #include "mapdb/index/SecondLevelBlock.h"
 #include "mapdb/index/SpatialKeyGenerator.h"
 

@@ -14,8 +14,8 @@ using KeyLib::Key;
 using KeyLib::NoKey;
 using KeyLib::PointLL;
 
-constexpr float LargestMargin = 2;       // against the height of a cell
-constexpr int32_t LargestX = 400000000;  // keeps all sums of the key plane in 32 bits
+constexpr float largestMargin = 2;       // against the height of a cell
+constexpr int32_t largestX = 400000000;  // keeps all sums of the key plane in 32 bits
 
 int32_t referenceLatitude(const Box& box) {
   const int32_t south = std::min(box.sw.lat, BinPoint::MaxY);
@@ -31,7 +31,7 @@ BinRectangle rootBox(const Box& box, double scale) {
   const int32_t width = toInt32(std::floor(0.5 + (static_cast<double>(box.ne.lon) - west) * scale));
   const int32_t side = std::max(width, box.ne.lat - box.sw.lat);
   const double x = std::floor(side / scale + 0.5);
-  return {0, box.sw.lat, toInt32(std::min<double>(x, LargestX)), box.sw.lat + side};
+  return {0, box.sw.lat, toInt32(std::min<double>(x, largestX)), box.sw.lat + side};
 }
 
 KeyLib::QuadTree makeTree(const Box& box, int32_t reference, int firstLevel, int deepestLevel,
@@ -56,7 +56,7 @@ bool SpatialKeyGenerator::IsValid(const Box& box, int32_t firstLevel, int32_t de
   };
   return isPlace(box.sw) && isPlace(box.ne) && box.sw.lat <= box.ne.lat && firstLevel >= 0 &&
          firstLevel <= deepestLevel && deepestLevel <= KeyLib::QuadTree::DeepestLevel &&
-         marginFactor >= 0 && marginFactor <= LargestMargin;
+         marginFactor >= 0 && marginFactor <= largestMargin;
 }
 
 SpatialKeyGenerator::SpatialKeyGenerator(const Box& box, int32_t firstLevel, int32_t deepestLevel,

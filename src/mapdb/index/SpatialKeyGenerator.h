@@ -3,13 +3,13 @@
 #include <cstdint>
 #include <vector>
 
-#include "mapdb/attributes/EntryExitPair.h"
 #include "mapdb/geometry/BinBandHull.h"
 #include "mapdb/geometry/BinPolygon.h"
 #include "mapdb/geometry/BinPolyline.h"
 #include "mapdb/geometry/BinRectangle.h"
 #include "mapdb/index/KeyLib.h"
 #include "mapdb/index/QuadTree.h"
+#include "mapdb/records/EntryExitPair.h"
 
 namespace Qz::MapDb {
 

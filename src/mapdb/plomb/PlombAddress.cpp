@@ -82,16 +82,16 @@ bool PlombPointAddress::GetOnePointAddress(size_t i, PointAddressInfo& info) con
 }
 
 bool PlombPointAddress::ParsePAString(std::string_view text, PANumber& number) {
-  constexpr uint32_t kGreatest = 0xFFFF;
-  constexpr size_t kLastEnd = 0xFF;
+  constexpr uint32_t greatest = 0xFFFF;
+  constexpr size_t lastEnd = 0xFF;
   const auto isDigit = [](char byte) { return byte >= '0' && byte <= '9'; };
   number = {};
   for (size_t at = 0; at < text.size(); ++at) {
     if (!isDigit(text[at])) continue;
     uint32_t value = 0;
     for (; at < text.size() && isDigit(text[at]); ++at)
-      value = std::min(value * 10 + static_cast<uint32_t>(text[at] - '0'), kGreatest + 1);
-    if (value > kGreatest || at > kLastEnd) continue;
+      value = std::min(value * 10 + static_cast<uint32_t>(text[at] - '0'), greatest + 1);
+    if (value > greatest || at > lastEnd) continue;
     number.values.push_back(value);
     number.ends.push_back(static_cast<uint32_t>(at));
   }
@@ -99,11 +99,11 @@ bool PlombPointAddress::ParsePAString(std::string_view text, PANumber& number) {
 }
 
 bool PlombPointAddress::InsertRecord(std::string_view text) {
-  constexpr size_t kLongestNumber = 255;
+  constexpr size_t longestNumber = 255;
   const auto pieces = Split(text, ':');
   PlombPoint place;
   PointAddressInfo info;
-  if (pieces.size() < 2 || pieces[0].size() > kLongestNumber || !place.FromString(pieces[1]) ||
+  if (pieces.size() < 2 || pieces[0].size() > longestNumber || !place.FromString(pieces[1]) ||
       !ParsePAString(pieces[0], info.number))
     return false;
   info.position = BinPoint::FromLatLon(place.GetLatitude(), place.GetLongitude());

@@ -5,7 +5,7 @@ namespace {
 
 using PlombStringSpliter::Split;
 
-bool isAbsent(const FeatureId& id) { return id.featSet == kNoFeatSet || id.index == kNoFeatIndex; }
+bool isAbsent(const FeatureId& id) { return id.featSet == noFeatSet || id.index == noFeatIndex; }
 
 uint32_t readIndex(std::string_view text) { return static_cast<uint32_t>(ReadPlombInt(text)); }
 
@@ -59,7 +59,7 @@ bool PlombDoubleFeatureIds::FromString(std::string_view text) {
 
 std::string PlombDoubleFeatureIds::ToString() const {
   const auto index = [](const FeatureId& id) {
-    return id.index == kNoFeatIndex ? std::string() : std::to_string(id.index);
+    return id.index == noFeatIndex ? std::string() : std::to_string(id.index);
   };
   return std::to_string((isAbsent(first_) ? second_ : first_).featSet) + ',' + index(first_) + ',' +
          index(second_);

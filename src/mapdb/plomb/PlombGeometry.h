@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "mapdb/attributes/EntryExitPair.h"
 #include "mapdb/plomb/PlombObject.h"
+#include "mapdb/records/EntryExitPair.h"
 
 namespace Qz::MapDb {
 

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
-#include "mapdb/records/Utf8Case.h"
+#include "mapdb/common/Utf8Case.h"
 
 namespace Qz::MapDb {
 namespace {
 
-constexpr std::string_view kOfficial = "%ON", kAlternate = "%AN", kRoute = "%&R", kExit = "%@X";
+constexpr std::string_view officialMark = "%ON", alternateMark = "%AN", routeMark = "%&R",
+                           exitMark = "%@X";
 
 // Appends the names of one group of an upper-case text; the length of the list then.
 uint32_t readGroup(std::string_view text, std::string_view key, std::vector<SingleName>& names) {
@@ -41,20 +42,20 @@ bool PlombMultiName::Init(const std::vector<SingleName>& names, uint32_t alterna
 bool PlombMultiName::FromString(std::string_view text) {
   const std::string upper = StringToUpper(text);
   names_.clear();
-  alternates_ = readGroup(upper, kOfficial, names_);
-  routes_ = readGroup(upper, kAlternate, names_);
-  exits_ = readGroup(upper, kRoute, names_);
-  readGroup(upper, kExit, names_);
+  alternates_ = readGroup(upper, officialMark, names_);
+  routes_ = readGroup(upper, alternateMark, names_);
+  exits_ = readGroup(upper, routeMark, names_);
+  readGroup(upper, exitMark, names_);
   return true;
 }
 
 std::string PlombMultiName::ToString() const {
   size_t i = 0;
   return JoinPlomb(names_, '|', [this, &i](const SingleName& name) {
-    const std::string_view key = i < alternates_ ? kOfficial
-                                 : i < routes_   ? kAlternate
-                                 : i < exits_    ? kRoute
-                                                 : kExit;
+    const std::string_view key = i < alternates_ ? officialMark
+                                 : i < routes_   ? alternateMark
+                                 : i < exits_    ? routeMark
+                                                 : exitMark;
     ++i;
     const std::string value = name.ToString();
     return std::string(key) + '=' + std::to_string(value.size()) + ',' + value;

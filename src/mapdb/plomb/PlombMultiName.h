@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "mapdb/attributes/SingleName.h"
 #include "mapdb/plomb/PlombObject.h"
+#include "mapdb/records/SingleName.h"
 
 namespace Qz::MapDb {
 

@@ -8,7 +8,7 @@ namespace Qz::MapDb {
 namespace {
 
 // The backslash comes first, or it would escape the other escapes.
-constexpr char kReserved[] = {'\\', '=', '|', '\'', '(', ')'};
+constexpr char reserved[] = {'\\', '=', '|', '\'', '(', ')'};
 
 bool isDigit(char byte) { return byte >= '0' && byte <= '9'; }
 bool isCapital(char byte) { return byte >= 'A' && byte <= 'Z'; }
@@ -96,12 +96,12 @@ std::string PlombStringSpliter::PruneLanguage(std::string& text) {
 void PlombPreCoder::Encode(std::string& text) {
   std::string encoded;
   for (const char byte : text) {
-    const auto* const found = std::find(std::begin(kReserved), std::end(kReserved), byte);
-    if (found == std::end(kReserved)) {
+    const auto* const found = std::find(std::begin(reserved), std::end(reserved), byte);
+    if (found == std::end(reserved)) {
       encoded += byte;
     } else {
       encoded += '\\';
-      encoded += static_cast<char>('1' + (found - kReserved));
+      encoded += static_cast<char>('1' + (found - reserved));
     }
   }
   text = std::move(encoded);
@@ -110,8 +110,8 @@ void PlombPreCoder::Encode(std::string& text) {
 bool PlombPreCoder::Restore(std::string& text) {
   for (size_t at = 0; (at = text.find('\\', at)) != text.npos; ++at) {
     const size_t escape = at + 1 < text.size() ? static_cast<size_t>(text[at + 1] - '1') : SIZE_MAX;
-    if (escape >= std::size(kReserved)) return false;
-    text.replace(at, 2, 1, kReserved[escape]);
+    if (escape >= std::size(reserved)) return false;
+    text.replace(at, 2, 1, reserved[escape]);
   }
   return true;
 }

@@ -9,8 +9,8 @@
 
 #include "mapdb/codecs/BitSpan.h"
 #include "mapdb/codecs/MultiTrie.h"
-#include "mapdb/files/OutputStream.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/OutputStream.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/query/QueryParam.h"
 #include "mapdb/query/ReadAttr.h"
 
@@ -75,9 +75,9 @@ inline bool LoadTries(StreamCursor& in, MultiLzTrieSearch& tries) {
 // in this order are the numbers by which fields name them.
 template <typename Text>
 std::vector<Text> ReadSortedTexts(StreamCursor& in) {
-  constexpr uint32_t kMost = 0x10000;  // a damaged count would take the whole file for texts
+  constexpr uint32_t mostTexts = 0x10000;  // a damaged count would take the whole file for texts
   uint32_t left = in.read<uint32_t>();
-  if (left > kMost) in.skip(UINT64_MAX);
+  if (left > mostTexts) in.skip(UINT64_MAX);
   std::set<Text> texts;
   for (; left > 0 && !in.failed(); --left) texts.insert(Text(in.text().c_str()));
   return {texts.begin(), texts.end()};
@@ -93,8 +93,8 @@ struct ReadOnlyCommonData {
 template <typename Family>
 uint32_t FindAttribute(OrvikReader* reader, const FeatureId& id, const char* name, Family*& value) {
   value = nullptr;
-  const uint32_t attr = reader ? reader->GetAttrId(reader->GetFeatType(id), name) : kNoAttrId;
-  if (attr == kNoAttrId) return 1;
+  const uint32_t attr = reader ? reader->GetAttrId(reader->GetFeatType(id), name) : noAttrId;
+  if (attr == noAttrId) return 1;
   value = ReadAttr<Family>(reader, id, attr);
   return value ? ResultCode::Success : ResultCode::Unreadable;
 }

@@ -1,11 +1,11 @@
 #include "mapdb/query/IIterator.h"
 
 #include "mapdb/files/FeatSetBase.h"
-#include "mapdb/index/SearcherGenerator.h"
-#include "mapdb/index/SpatialSearcher.h"
 #include "mapdb/plomb/PlombSymbol.h"
 #include "mapdb/query/OrvikReaderImpl.h"
 #include "mapdb/query/QueryParam.h"
+#include "mapdb/query/SearcherGenerator.h"
+#include "mapdb/query/SpatialSearcher.h"
 
 namespace Qz::MapDb {
 
@@ -25,7 +25,7 @@ bool IIterator::Bind(OrvikReaderImpl& reader, const FeatSetBase& featSet, const 
 }
 
 bool IIterator::Next(FeatureId& id, bool exact) {
-  if (!searcher_ || featSet_->GetId() == kNoFeatSet) return false;
+  if (!searcher_ || featSet_->GetId() == noFeatSet) return false;
   return scanAll_ ? NextScanAll(id) : NextScan(id, exact);
 }
 
@@ -38,7 +38,7 @@ bool IIterator::NextScan(FeatureId& id, bool exact) {
 }
 
 bool IIterator::candidate(uint32_t index, FeatureId& id) const {
-  if (index == kNoFeatIndex) return false;
+  if (index == noFeatIndex) return false;
   id = {featSet_->GetId(), index};
   return true;
 }

@@ -46,7 +46,7 @@ void IteratorManager::FreeIterator(IIterator* iterator) {
   std::unique_ptr<IIterator> freed(iterator);
   if (!freed) return;
   auto& pool = free_[poolOf(freed->GetKind())];
-  if (pool.size() == kMostFree) return;
+  if (pool.size() == mostFree) return;
   freed->Reset();
   pool.push_back(std::move(freed));
 }

@@ -22,7 +22,7 @@ class IteratorManager {
   void FreeIterator(IIterator* iterator);
 
  private:
-  static constexpr size_t kMostFree = 5;
+  static constexpr size_t mostFree = 5;
 
   std::array<std::vector<std::unique_ptr<IIterator>>, 6> free_;
 };

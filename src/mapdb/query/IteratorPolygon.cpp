@@ -11,13 +11,13 @@
 namespace Qz::MapDb {
 
 namespace {
-const BinRectangle kWorld(-BinPoint::MaxX, -BinPoint::MaxY, BinPoint::MaxX, BinPoint::MaxY);
+const BinRectangle world(-BinPoint::MaxX, -BinPoint::MaxY, BinPoint::MaxX, BinPoint::MaxY);
 }
 
 void IteratorPolygon::Initialize() {
   shapeRing_ = attrId(PlombSymbol::SHAPE_RING);
   partialPolygon_ = attrId(OrvikSymbol::PARTIAL_POLYGON);
-  if (featSet().GetAttrNumber(partialPolygon_) < 0) partialPolygon_ = kNoAttrId;
+  if (featSet().GetAttrNumber(partialPolygon_) < 0) partialPolygon_ = noAttrId;
   asPart_.forget();
   makeValue(shapeRing_, value_);
   polygon_ = dynamic_cast<AttrPolygon*>(value_.get());
@@ -44,7 +44,7 @@ FeatureId IteratorPolygon::whole(uint32_t reference) const {
 }
 
 bool IteratorPolygon::isPartial(const FeatureId& id) {
-  return partialPolygon_ != kNoAttrId && reader().IsAttrExist(id, partialPolygon_);
+  return partialPolygon_ != noAttrId && reader().IsAttrExist(id, partialPolygon_);
 }
 
 bool IteratorPolygon::readPart(const FeatureId& id, PolygonPart& part) {
@@ -147,10 +147,11 @@ bool IteratorPolygon::NextContain(const BinPoint& point, FeatureId& id) {
       continue;
     }
     Rings rings;
-    AttrPolygon* const area = polygon(id, kWorld, rings);
+    AttrPolygon* const area = polygon(id, world, rings);
     if (!area) continue;
     bool inside = true;
     for (uint32_t i = 0; inside && i < rings.count; ++i) {
+      if (i > 0 && rings.ends[i] == rings.ends[i - 1]) continue;  // a hole without points
       BinRing ring;
       ring.count = area->GetPointsInRing(i, &ring.points);
       inside = ring.points && ring.Contains(point) == (i == 0);
@@ -168,7 +169,7 @@ uint32_t IteratorPolygon::GetFeaturePoints(const BinRing*& rings, bool clip) {
 
 uint32_t IteratorPolygon::wholeRings() {
   Rings rings;
-  AttrPolygon* const area = polygon(current_, kWorld, rings);
+  AttrPolygon* const area = polygon(current_, world, rings);
   return area ? useOwnRings(*area, rings) : 0;
 }
 

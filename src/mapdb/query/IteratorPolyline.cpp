@@ -14,7 +14,7 @@ namespace Qz::MapDb {
 void IteratorPolyline::Initialize() {
   shapeLine_ = attrId(PlombSymbol::SHAPE_LINE);
   partialPolyline_ = attrId(OrvikSymbol::PARTIAL_POLYLINE);
-  if (featSet().GetAttrNumber(partialPolyline_) < 0) partialPolyline_ = kNoAttrId;
+  if (featSet().GetAttrNumber(partialPolyline_) < 0) partialPolyline_ = noAttrId;
   asPart_.forget();
   makeValue(shapeLine_, value_);
   polyline_ = dynamic_cast<AttrPolyline*>(value_.get());
@@ -37,7 +37,7 @@ void IteratorPolyline::setCurrent(uint32_t index, const PolylinePart* run) {
 }
 
 bool IteratorPolyline::isPartial(const FeatureId& id) {
-  return partialPolyline_ != kNoAttrId && reader().IsAttrExist(id, partialPolyline_);
+  return partialPolyline_ != noAttrId && reader().IsAttrExist(id, partialPolyline_);
 }
 
 bool IteratorPolyline::NextScanAll(FeatureId& id) {

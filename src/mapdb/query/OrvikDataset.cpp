@@ -100,8 +100,8 @@ OrvikDatasetPool* OrvikDatasetPool::GetInstance() {
 
 OrvikDataset* OrvikDatasetPool::CreateDataset(const std::string& name, OrvikEnv* env) {
   const std::lock_guard lock(lock_);
+  // The old one goes last: the name and the environment may be its own.
   std::unique_ptr<OrvikDataset>& dataset = datasets_[name];
-  dataset.reset();
   dataset = std::make_unique<OrvikDataset>(env, name);
   return dataset.get();
 }
@@ -123,7 +123,8 @@ OrvikDataset* OrvikDatasetPool::GetDataset(const std::string& name) {
 
 void OrvikDatasetPool::Remove(const std::string& name) {
   const std::lock_guard lock(lock_);
-  datasets_.erase(name);
+  // Not by key, which may be the dataset's own name.
+  if (const auto found = datasets_.find(name); found != datasets_.end()) datasets_.erase(found);
 }
 
 }  // namespace Qz::MapDb

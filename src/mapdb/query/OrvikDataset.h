@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
+#include "mapdb/common/OrvikLastError.h"
 #include "mapdb/files/IoLayer.h"
 #include "mapdb/files/OrvikFileManager.h"
-#include "mapdb/files/OrvikLastError.h"
 
 namespace Qz::MapDb {
 

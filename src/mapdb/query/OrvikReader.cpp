@@ -1,9 +1,9 @@
 #include "mapdb/query/OrvikReader.h"
 
-#include "mapdb/files/FileInputStream.h"
-#include "mapdb/files/QzDirUtil.h"
-#include "mapdb/files/ResultCode.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/FileInputStream.h"
+#include "mapdb/common/QzDirUtil.h"
+#include "mapdb/common/ResultCode.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/query/OrvikDataset.h"
 
 namespace Qz::MapDb {
@@ -14,7 +14,7 @@ namespace {
 uint32_t openDataFile(const std::string& path, FileInputStream& stream, OrvikHeader& header) {
   if (!QzDirUtil::IsExist(path)) return ResultCode::NoSuchFile;
   if (ResultCode::failed(stream.Open(path))) return ResultCode::CannotOpen;
-  uint8_t stored[OrvikHeader::kStoredSize];
+  uint8_t stored[OrvikHeader::storedSize];
   if (!StreamCursor(stream, 0).copy(stored, sizeof stored)) return ResultCode::TooShort;
   header = OrvikHeader::Load(stored);
   return ResultCode::Success;
@@ -22,7 +22,7 @@ uint32_t openDataFile(const std::string& path, FileInputStream& stream, OrvikHea
 
 uint32_t verify(FileInputStream& stream, const OrvikHeader& header, bool full) {
   Md5Result computed, stored;
-  if (header.magic != OrvikHeader::kMagic) return ResultCode::BadData;
+  if (header.magic != OrvikHeader::magicNumber) return ResultCode::BadData;
   if (stream.GetFileSize() != header.digestOffset + uint64_t{stored.size()})
     return ResultCode::TooShort;
   if (!full) return ResultCode::Success;
@@ -131,7 +131,7 @@ uint32_t OrvikReader::GetFileVersion(const std::string& path, bool& isFirstVersi
   word4 = header.versions[0];
   word8 = header.versions[1];
   word12 = header.versions[2];
-  isFirstVersion = word4 == OrvikHeader::kFirstVersion;
+  isFirstVersion = word4 == OrvikHeader::firstVersion;
   return ResultCode::Success;
 }
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "mapdb/common/OrvikLastError.h"
 #include "mapdb/files/OrvikFileManager.h"
-#include "mapdb/files/OrvikLastError.h"
 #include "mapdb/query/OrvikReaderImpl.h"
 #include "mapdb/query/ResultSet.h"
 

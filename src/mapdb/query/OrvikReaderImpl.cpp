@@ -4,9 +4,9 @@
 #include <array>
 #include <optional>
 
+#include "mapdb/common/ResultCode.h"
 #include "mapdb/files/FeatSetBase.h"
 #include "mapdb/files/OrvikFileManager.h"
-#include "mapdb/files/ResultCode.h"
 #include "mapdb/index/AttrIdxCache.h"
 #include "mapdb/index/SpatialIndex.h"
 #include "mapdb/query/OrvikDataset.h"
@@ -16,8 +16,8 @@ namespace Qz::MapDb {
 
 namespace {
 
-constexpr size_t kPageSize = 16384;
-constexpr uint64_t kNoFeature = ~uint64_t{0};
+constexpr size_t pageSize = 16384;
+constexpr uint64_t noFeature = ~uint64_t{0};
 
 }  // namespace
 
@@ -25,7 +25,7 @@ OrvikReaderImpl::OrvikReaderImpl(OrvikEnv* env, OrvikReader* reader, bool standa
     : reader_(reader),
       ownDataset_(standalone ? std::make_unique<OrvikDataset>(env) : nullptr),
       dataset_(ownDataset_.get()),
-      fileCache_(retired_, kPageSize),
+      fileCache_(retired_, pageSize),
       featureCache_(retired_) {}
 
 OrvikReaderImpl::~OrvikReaderImpl() = default;
@@ -259,7 +259,7 @@ AttrValue* OrvikReaderImpl::GetAttrValue(uint16_t featSetId, uint32_t number) {
 }
 
 AttrValue* OrvikReaderImpl::GetFeatureAttribute(const FeatureId& id, uint32_t attrId) {
-  OpenFeatSet* const open = attrId < kMaxAttrs ? openFeatSet(id.featSet) : nullptr;
+  OpenFeatSet* const open = attrId < maxAttrs ? openFeatSet(id.featSet) : nullptr;
   const int32_t found = open ? open->set->GetAttrNumber(attrId) : -1;
   if (found < 0) return nullptr;
   const uint32_t number = static_cast<uint32_t>(found);
@@ -280,7 +280,7 @@ AttrValue* OrvikReaderImpl::GetFeatureAttribute(const FeatureId& id, uint32_t at
 
 bool OrvikReaderImpl::GetFeatureAttributes(const FeatureId& id, const uint32_t* attrIds,
                                            size_t count, AttrValue** values) {
-  OpenFeatSet* const open = count <= kMaxAttrs ? openFeatSet(id.featSet) : nullptr;
+  OpenFeatSet* const open = count <= maxAttrs ? openFeatSet(id.featSet) : nullptr;
   if (!open) return false;
   std::fill_n(values, count, nullptr);
   const Reading reading(*this);
@@ -291,7 +291,7 @@ bool OrvikReaderImpl::GetFeatureAttributes(const FeatureId& id, const uint32_t* 
     uint32_t number;
     size_t place;
   };
-  std::array<Wanted, kMaxAttrs> wanted;
+  std::array<Wanted, maxAttrs> wanted;
   size_t wantedCount = 0;
   for (size_t i = 0; i < count; ++i) {
     const int32_t number = open->set->GetAttrNumber(attrIds[i]);
@@ -352,7 +352,7 @@ const char* OrvikReaderImpl::GetFileName(const FeatureId& id) {
 uint32_t OrvikReaderImpl::GetAttrId(const FeatType& type, const char* attrName) const {
   const AttributeKey* const key =
       dataset_ ? dataset_->GetFileManager().FindAttrKey(type, attrName) : nullptr;
-  return key ? key->id : kNoAttrId;
+  return key ? key->id : noAttrId;
 }
 
 const char* OrvikReaderImpl::GetAttrName(const FeatType& type, uint32_t attrId) const {
@@ -396,7 +396,7 @@ void OrvikReaderImpl::Coverage(uint16_t featSetId, BinRectangle& rectangle) {
 
 uint64_t OrvikReaderImpl::GetFeatKey(const FeatureId& id) {
   const OpenFeatSet* const open = openFeatSet(id.featSet);
-  if (!open) return kNoFeature;
+  if (!open) return noFeature;
   const SpatialIndexTwoLevel* const index = open->blocks;
   if (!index || !featureCache_.IsOn() || id.index >= index->GetFeatureCount())
     return open->set->GetSpatialIndex()->GetFeatKey(*open->stream, id.index);
@@ -404,19 +404,19 @@ uint64_t OrvikReaderImpl::GetFeatKey(const FeatureId& id) {
   SpatialKeyDwordItem item;
   const bool found = spatialBlock(*open, index->GetBlockNumber(id.index), block) &&
                      block.UnPackItem(index->GetPosition(id.index), item);
-  return found ? SpatialIndex::widenKey(item.key) : kNoFeature;
+  return found ? SpatialIndex::widenKey(item.key) : noFeature;
 }
 
 uint32_t OrvikReaderImpl::CheckFeatId(const FeatureId& id) {
   if (!openFeatSet(id.featSet)) return ResultCode::Unreadable;
-  return id.index != kNoFeatIndex && GetFeatKey(id) != kNoFeature ? ResultCode::Success
-                                                                  : ResultCode::NoSuchFeature;
+  return id.index != noFeatIndex && GetFeatKey(id) != noFeature ? ResultCode::Success
+                                                                : ResultCode::NoSuchFeature;
 }
 
 bool OrvikReaderImpl::QuadCell(const FeatureId& id, BinPoint& southWest, BinPoint& northEast,
                                unsigned& level, bool flag, int depthLimit) {
   const FeatSetBase* const set = GetFeatSet(id.featSet);
-  const uint64_t key = set ? GetFeatKey(id) : kNoFeature;
+  const uint64_t key = set ? GetFeatKey(id) : noFeature;
   return key <= UINT32_MAX && set->GetSpatialIndex()->GetKeyGenerator().QueryQuadcell(
                                   key, southWest, northEast, level, flag, depthLimit);
 }

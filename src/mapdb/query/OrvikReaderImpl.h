@@ -8,11 +8,11 @@
 
 #include "mapdb/attributes/AttrImplBase.h"
 #include "mapdb/codecs/FeatureId.h"
+#include "mapdb/common/ResultCode.h"
 #include "mapdb/files/AttrObjectCache.h"
 #include "mapdb/files/CacheManager.h"
 #include "mapdb/files/FileCache.h"
 #include "mapdb/files/IoLayer.h"
-#include "mapdb/files/ResultCode.h"
 #include "mapdb/geometry/BinRectangle.h"
 #include "mapdb/query/IteratorManager.h"
 
@@ -84,7 +84,7 @@ class OrvikReaderImpl {
   FeatType GetFeatType(const FeatureId& id);  // empty when there is no such feature set
   // The name of the feature's data file without its folder; null when it cannot be told.
   const char* GetFileName(const FeatureId& id);
-  uint32_t GetAttrId(const FeatType& type, const char* attrName) const;  // kNoAttrId for none
+  uint32_t GetAttrId(const FeatType& type, const char* attrName) const;  // noAttrId for none
   const char* GetAttrName(const FeatType& type, uint32_t attrId) const;
   const char* GetAttrTypeName(const FeatType& type, uint32_t attrId);
   // 0 when some feature set of the type has an index for the attribute, 2 when none has.

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "mapdb/attributes/EntryExitPair.h"
 #include "mapdb/geometry/BinRectangle.h"
+#include "mapdb/records/EntryExitPair.h"
 
 namespace Qz::MapDb {
 

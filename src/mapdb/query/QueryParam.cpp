@@ -37,7 +37,7 @@ uint32_t QueryParam::start(QueryKind queryKind, const OrvikReaderImpl& reader,
   SetTagArray(tagText);
   if (!text) return 0;
   const uint32_t id = reader.GetAttrId(type, attrName);
-  if (id >= kMaxAttrs) return 1;
+  if (id >= maxAttrs) return 1;
   attrId = id;
   pattern = text;
   return 0;

@@ -12,8 +12,8 @@ namespace Qz::MapDb {
 
 class OrvikReaderImpl;
 
-inline constexpr uint32_t kNoAttrId = 0xFFFFFFFF;
-inline constexpr uint32_t kMaxAttrs = 128;  // attributes of a feature type
+inline constexpr uint32_t noAttrId = 0xFFFFFFFF;
+inline constexpr uint32_t maxAttrs = 128;  // attributes of a feature type
 
 enum class QueryKind : int32_t {
   None = -1,
@@ -44,7 +44,7 @@ struct QueryParam {
   BinBandHull corridor;
   NNSearchParam nearest;
   BinPoint point;
-  uint32_t attrId = kNoAttrId;
+  uint32_t attrId = noAttrId;
   std::string pattern;
   std::vector<std::string> tags;
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "mapdb/geometry/Clipping.h"
-#include "mapdb/index/SpatialSearcher.h"
 #include "mapdb/query/IteratorPolygon.h"
 #include "mapdb/query/IteratorPolyline.h"
 #include "mapdb/query/OrvikDataset.h"
 #include "mapdb/query/OrvikReaderImpl.h"
+#include "mapdb/query/SpatialSearcher.h"
 
 namespace Qz::MapDb {
 

@@ -5,8 +5,8 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr std::string_view kFieldEnd = ">>";
-constexpr std::string_view kAreaEnd = "^^";
+constexpr std::string_view fieldEnd = ">>";
+constexpr std::string_view areaEnd = "^^";
 
 std::vector<std::string> split(std::string_view text, std::string_view separator) {
   std::vector<std::string> pieces;
@@ -22,12 +22,12 @@ std::vector<std::string> split(std::string_view text, std::string_view separator
 std::string AdminArea::ToString() const {
   std::string text;
   for (const std::string* name : {&GetCountry(), &GetState(), &GetCity(), &GetSubCity()})
-    text.append(*name).append(kFieldEnd);
+    text.append(*name).append(fieldEnd);
   return text + langTag_;
 }
 
 bool AdminArea::FromString(std::string_view text) {
-  const std::vector<std::string> pieces = split(text, kFieldEnd);
+  const std::vector<std::string> pieces = split(text, fieldEnd);
   if (pieces.size() != 5) return false;
   *this = AdminArea(pieces[0], pieces[1], pieces[2], pieces[3], pieces[4]);
   return true;
@@ -62,14 +62,14 @@ size_t RoadAdmin::GetAdminArea(const LangTag* tag, const AdminArea** areas) cons
 std::string RoadAdmin::ToString() const {
   std::string text;
   for (const AdminArea& area : areas_) {
-    if (!text.empty()) text += kAreaEnd;
+    if (!text.empty()) text += areaEnd;
     text += area.ToString();
   }
   return text;
 }
 
 bool RoadAdmin::FromString(std::string_view text) {
-  for (const std::string& piece : split(text, kAreaEnd)) {
+  for (const std::string& piece : split(text, areaEnd)) {
     AdminArea area;
     if (!area.FromString(piece)) return false;
     AddAdminArea(area);

@@ -25,8 +25,8 @@ class HouseNumberRange {
 
  private:
   static std::string cut(const char* text) {
-    constexpr size_t kMostCharacters = 15;
-    return std::string(text ? text : "").substr(0, kMostCharacters);
+    constexpr size_t mostCharacters = 15;
+    return std::string(text ? text : "").substr(0, mostCharacters);
   }
 
   std::string from_;

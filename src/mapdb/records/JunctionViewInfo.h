@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "mapdb/attributes/SingleName.h"
 #include "mapdb/geometry/BinPoint.h"
 #include "mapdb/records/RoadRelations.h"
+#include "mapdb/records/SingleName.h"
 
 namespace Qz::MapDb {
 

@@ -14,7 +14,7 @@ int CompareNoCase(std::string_view a, std::string_view b);
 // that differ only in letter case are equal.
 class LangTag {
  public:
-  static constexpr uint32_t kStoredSize = 5;
+  static constexpr uint32_t storedSize = 5;
 
   // Not empty, and behind every code in letters, but it names no language.
   LangTag() { std::memset(tag_, 0xFF, sizeof tag_ - 1); }
@@ -38,7 +38,7 @@ class LangTag {
   bool operator==(const LangTag& other) const { return CompareNoCase(tag_, other.tag_) == 0; }
 
  private:
-  char tag_[kStoredSize] = {};
+  char tag_[storedSize] = {};
 };
 
 }  // namespace Qz::MapDb

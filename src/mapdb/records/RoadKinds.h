@@ -8,12 +8,13 @@ namespace Qz::MapDb {
 constexpr bool IsFreeway(uint32_t roadType) { return roadType <= 1; }
 
 // Sub types.
-constexpr uint8_t kIntersection = 4, kFerry = 10, kTunnel = 11, kBridge = 12;
-constexpr bool IsBridge(uint32_t subRoadType) { return subRoadType == kBridge; }
-constexpr bool IsTunnel(uint32_t subRoadType) { return subRoadType == kTunnel; }
+constexpr uint8_t intersectionSubType = 4, ferrySubType = 10, tunnelSubType = 11,
+                  bridgeSubType = 12;
+constexpr bool IsBridge(uint32_t subRoadType) { return subRoadType == bridgeSubType; }
+constexpr bool IsTunnel(uint32_t subRoadType) { return subRoadType == tunnelSubType; }
 // Tunnels too: whoever avoids ferries avoids both, and made databases count on it.
 constexpr bool CountsAsFerry(uint32_t subRoadType) {
-  return subRoadType == kFerry || subRoadType == kTunnel;
+  return subRoadType == ferrySubType || subRoadType == tunnelSubType;
 }
 // Short pieces between other roads, such as ramps.
 constexpr bool IsConnectionRoad(int32_t subRoadType) {
@@ -21,16 +22,16 @@ constexpr bool IsConnectionRoad(int32_t subRoadType) {
 }
 
 // Metres per second, by category; those that no road has are as slow as the slowest.
-constexpr uint8_t kSpeeds[] = {35, 32, 27, 25, 22, 20, 17, 15, 14, 12, 11, 10, 8, 6, 3, 1};
-constexpr uint32_t kSpeedCategories = sizeof kSpeeds;
+constexpr uint8_t categorySpeeds[] = {35, 32, 27, 25, 22, 20, 17, 15, 14, 12, 11, 10, 8, 6, 3, 1};
+constexpr uint32_t speedCategories = sizeof categorySpeeds;
 constexpr uint8_t SpeedOfCategory(uint32_t category) {
-  return kSpeeds[category >= 1 && category <= kSpeedCategories ? category - 1
-                                                               : kSpeedCategories - 1];
+  return categorySpeeds[category >= 1 && category <= speedCategories ? category - 1
+                                                                     : speedCategories - 1];
 }
 // The one with the nearest speed.
 constexpr uint32_t CategoryOfSpeed(double speed) {
   uint32_t category = 1;
-  while (category < kSpeedCategories &&
+  while (category < speedCategories &&
          speed < (SpeedOfCategory(category) + SpeedOfCategory(category + 1)) / 2.0)
     ++category;
   return category;

@@ -9,7 +9,7 @@
 namespace Qz::MapDb {
 
 struct RelationHead {
-  static constexpr size_t kStoredSize = 6;
+  static constexpr size_t storedSize = 6;
 
   uint32_t id = 0xFFFFFFFF;  // shared by the records of all roads of the relation
   uint8_t role = 4;          // the road's place in it

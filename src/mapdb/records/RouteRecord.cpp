@@ -14,10 +14,13 @@ void RouteRecord::deriveOfRoad() {
 
 void RouteRecord::deriveOfShortcut(bool hasHighway, bool hasBridge, bool hasTunnel,
                                    bool isIntersection) {
-  constexpr uint8_t kHighway = 0, kOtherRoad = 4, kPlain = 1, kNoCategory = 255;
-  roadType = hasHighway ? kHighway : kOtherRoad;
-  subRoadType = isIntersection ? kIntersection : hasBridge ? kBridge : hasTunnel ? kTunnel : kPlain;
-  speedCategory = kNoCategory;
+  constexpr uint8_t highway = 0, otherRoad = 4, plain = 1, noCategory = 255;
+  roadType = hasHighway ? highway : otherRoad;
+  subRoadType = isIntersection ? intersectionSubType
+                : hasBridge    ? bridgeSubType
+                : hasTunnel    ? tunnelSubType
+                               : plain;
+  speedCategory = noCategory;
 }
 
 }  // namespace Qz::MapDb

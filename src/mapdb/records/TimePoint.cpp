@@ -5,8 +5,8 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr int32_t kFirstYear = 1970;
-constexpr uint32_t kDay = 86400;
+constexpr int32_t firstYear = 1970;
+constexpr uint32_t secondsPerDay = 86400;
 
 int32_t floorDivide(int32_t value, int32_t by) { return value / by - (value % by < 0); }
 
@@ -22,9 +22,9 @@ bool TimePoint::IsLeapYear(int32_t year) {
 }
 
 int32_t TimePoint::MaxDays(int32_t year, int32_t month) {
-  constexpr int32_t kDays[] = {0, 31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
+  constexpr int32_t daysOfMonths[] = {0, 31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
   if (month < 1 || month > 12) return 0;
-  return kDays[month] + (month == 2 && IsLeapYear(year));
+  return daysOfMonths[month] + (month == 2 && IsLeapYear(year));
 }
 
 int32_t TimePoint::DayInWeek(int32_t year, int32_t month, int32_t day) {
@@ -48,16 +48,16 @@ int32_t TimePoint::DayInMonth(int32_t year, int32_t month, int32_t n, int32_t we
 
 uint32_t TimePoint::ToSeconds() const {
   uint32_t days = static_cast<uint32_t>(day);
-  if (year > kFirstYear)
-    days += daysUpTo(static_cast<uint32_t>(year) - 1) - daysUpTo(kFirstYear - 1);
+  if (year > firstYear) days += daysUpTo(static_cast<uint32_t>(year) - 1) - daysUpTo(firstYear - 1);
   for (int32_t i = 1; i < std::min(month, 13); ++i) days += static_cast<uint32_t>(MaxDays(year, i));
-  return kDay * days + 3600 * static_cast<uint32_t>(hour) + 60 * static_cast<uint32_t>(minute);
+  return secondsPerDay * days + 3600 * static_cast<uint32_t>(hour) +
+         60 * static_cast<uint32_t>(minute);
 }
 
 TimePoint TimePoint::FromSeconds(uint32_t seconds) {
-  auto days = static_cast<int32_t>(seconds / kDay);
-  const auto rest = static_cast<int32_t>(seconds % kDay);
-  TimePoint time{kFirstYear, 1, 0, rest / 3600, rest % 3600 / 60};
+  auto days = static_cast<int32_t>(seconds / secondsPerDay);
+  const auto rest = static_cast<int32_t>(seconds % secondsPerDay);
+  TimePoint time{firstYear, 1, 0, rest / 3600, rest % 3600 / 60};
   for (; days > daysInYear(time.year); ++time.year) days -= daysInYear(time.year);
   for (; days > MaxDays(time.year, time.month); ++time.month)
     days -= MaxDays(time.year, time.month);

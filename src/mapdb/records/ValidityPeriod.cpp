@@ -22,12 +22,12 @@ enum Field {
   Minute,
   Second
 };
-constexpr unsigned kFieldCount = 11;
-constexpr char kLetters[] = "yMWwdtflhms";
-constexpr int32_t kYearBase = 2000;
+constexpr unsigned fieldCount = 11;
+constexpr char letters[] = "yMWwdtflhms";
+constexpr int32_t yearBase = 2000;
 
-constexpr unsigned kHeaderSize = 2;
-constexpr unsigned kDeepest = 256;
+constexpr unsigned headerSize = 2;
+constexpr unsigned deepest = 256;
 enum Kind { Leaf, Union, Difference, Intersection };
 
 struct Node {
@@ -45,7 +45,7 @@ class Fields {
     const uint32_t high = in.read(8);
     present_ = (high & 7) << 8 | in.read(8);
     isTime_ = (high & 0x10) != 0;
-    for (unsigned i = 0; i < kFieldCount; ++i)
+    for (unsigned i = 0; i < fieldCount; ++i)
       if (has(static_cast<Field>(i))) values_[i] = static_cast<int8_t>(in.readSigned(8));
   }
 
@@ -62,7 +62,7 @@ class Fields {
  private:
   uint32_t present_ = 0;
   bool isTime_ = false;
-  std::array<int8_t, kFieldCount> values_{};
+  std::array<int8_t, fieldCount> values_{};
 };
 
 // The days that a pattern names. Those that it leaves out come back every year, month or week.
@@ -74,7 +74,7 @@ class DayPattern {
   std::optional<TimePoint> upTo(TimePoint time) const {
     if (fields_.has(Year) && time.year > year()) time = {year(), 12, 31, time.hour, time.minute};
     int32_t last = time.day;
-    for (int32_t tries = kMostMonths; tries > 0 && isInYear(time); --tries) {
+    for (int32_t tries = mostMonths; tries > 0 && isInYear(time); --tries) {
       if (const int32_t day = isInMonth(time) ? lastDay(time, last) : 0) {
         time.day = day;
         return time;
@@ -92,7 +92,7 @@ class DayPattern {
   std::optional<TimePoint> from(TimePoint time) const {
     if (fields_.has(Year) && time.year < year()) time = {year(), 1, 1, time.hour, time.minute};
     int32_t first = time.day;
-    for (int32_t tries = kMostMonths; tries > 0 && isInYear(time); --tries) {
+    for (int32_t tries = mostMonths; tries > 0 && isInYear(time); --tries) {
       if (const int32_t day = isInMonth(time) ? firstDay(time, first) : 0) {
         time.day = day;
         return time;
@@ -105,9 +105,9 @@ class DayPattern {
 
  private:
   // A fifth weekday of February comes back after 40 years at the latest.
-  static constexpr int32_t kMostMonths = 41 * 12;
+  static constexpr int32_t mostMonths = 41 * 12;
 
-  int32_t year() const { return kYearBase + fields_.get(Year); }
+  int32_t year() const { return yearBase + fields_.get(Year); }
   bool isInYear(const TimePoint& time) const { return !fields_.has(Year) || time.year == year(); }
   bool isInMonth(const TimePoint& time) const {
     const bool isYearOnly = fields_.has(Year) && !fields_.has(YearWeek) && !fields_.has(Weekday) &&
@@ -251,15 +251,15 @@ TimePoint add(TimePoint time, const Fields& duration) {
 
 // The length of the tree at the front of the bytes, 0 when they hold no sound one.
 size_t sizeOf(const uint8_t* bytes, size_t length, unsigned depth) {
-  if (length < kHeaderSize || depth > kDeepest) return 0;
+  if (length < headerSize || depth > deepest) return 0;
   const Node node(bytes);
   if (node.kind == Leaf) {
     BitSpan in(bytes, length);
     const Fields start(in), end(in);
     return in.failed() ? 0 : in.position() / 8;
   }
-  const size_t right = kHeaderSize + size_t{node.leftLength};
-  if (right >= length || sizeOf(bytes + kHeaderSize, node.leftLength, depth + 1) == 0) return 0;
+  const size_t right = headerSize + size_t{node.leftLength};
+  if (right >= length || sizeOf(bytes + headerSize, node.leftLength, depth + 1) == 0) return 0;
   const size_t rightSize = sizeOf(bytes + right, length - right, depth + 1);
   return rightSize == 0 ? 0 : right + rightSize;
 }
@@ -268,9 +268,9 @@ size_t sizeOf(const uint8_t* bytes, size_t length, unsigned depth) {
 bool contains(const uint8_t* bytes, size_t length, const TimePoint& from, const TimePoint& to) {
   const Node node(bytes);
   if (node.kind != Leaf) {
-    const bool isLeft = contains(bytes + kHeaderSize, node.leftLength, from, to);
+    const bool isLeft = contains(bytes + headerSize, node.leftLength, from, to);
     if (isLeft == (node.kind == Union)) return isLeft;  // whatever the right one contains
-    const size_t right = kHeaderSize + size_t{node.leftLength};
+    const size_t right = headerSize + size_t{node.leftLength};
     return contains(bytes + right, length - right, from, to) != (node.kind == Difference);
   }
   TimePoint starts[2], ends[2];
@@ -287,13 +287,13 @@ bool contains(const uint8_t* bytes, size_t length, const TimePoint& from, const 
 void appendFields(const Fields& fields, bool isDuration, std::string& text) {
   bool isSigned = false;
   text += isDuration ? '{' : '(';
-  for (unsigned i = 0; i < kFieldCount; ++i) {
+  for (unsigned i = 0; i < fieldCount; ++i) {
     const auto field = static_cast<Field>(i);
     if (!fields.has(field)) continue;
     const int32_t value = fields.get(field);
     if (isDuration && value < 0 && !std::exchange(isSigned, true)) text += '-';
-    text += kLetters[i];
-    text += std::to_string(isDuration ? std::abs(value) : value + (field == Year ? kYearBase : 0));
+    text += letters[i];
+    text += std::to_string(isDuration ? std::abs(value) : value + (field == Year ? yearBase : 0));
   }
   text += isDuration ? '}' : ')';
 }
@@ -307,8 +307,8 @@ void append(const uint8_t* bytes, size_t length, std::string& text) {
     appendFields(start, false, text);
     appendFields(end, !end.isTime(), text);
   } else {
-    const size_t right = kHeaderSize + size_t{node.leftLength};
-    append(bytes + kHeaderSize, node.leftLength, text);
+    const size_t right = headerSize + size_t{node.leftLength};
+    append(bytes + headerSize, node.leftLength, text);
     text += " +-*"[node.kind];
     append(bytes + right, length - right, text);
   }

@@ -9,7 +9,7 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr const char* kBothSides = "&";
+constexpr const char* bothSides = "&";
 
 // Calls back with each side that the raw text names and its area.
 template <typename Area>
@@ -19,7 +19,7 @@ void forEachSide(std::string_view text, bool trim, const std::array<std::string_
   for (size_t i = 0; i < levels.size(); ++i)
     if (!tags[i].empty()) AdminAreaInfoHelper::GetPartPage(text, tags[i], ",", levels[i], true);
 
-  for (const char* const side : {"+", "-", kBothSides}) {
+  for (const char* const side : {"+", "-", bothSides}) {
     std::array<std::string, 4> names;
     bool isNamed = false, isWhole = true;
     for (size_t i = 0; i < levels.size(); ++i) {
@@ -63,7 +63,7 @@ size_t AdminAreaInfoHelper::GetPartPage(std::string_view text, std::string_view 
     std::string_view field(upper.data() + at, next - at);
     at = next;
     field.remove_prefix(std::min(tag.size(), field.size()));
-    std::string side = kBothSides;
+    std::string side = bothSides;
     if (field.starts_with('+') || field.starts_with('-')) {
       side = field.front();
       field.remove_prefix(1);
@@ -74,7 +74,7 @@ size_t AdminAreaInfoHelper::GetPartPage(std::string_view text, std::string_view 
     if (end == field.npos) continue;
     const auto length = static_cast<size_t>(std::max(ReadPlombInt(field.substr(0, end)), 0));
     const std::string_view value = field.substr(end + separator.size(), length);
-    if (firstOnly && side == kBothSides) {
+    if (firstOnly && side == bothSides) {
       if (parts.empty()) parts.emplace(side, value);
       break;
     }
@@ -87,7 +87,7 @@ size_t AdminAreaInfoHelper::GetPartPage(std::string_view text, std::string_view 
 bool AdminAreaInfoHelper::FindSubString(const Parts& parts, const std::string& side,
                                         std::string& value) {
   const auto own = parts.find(side);
-  const auto found = own != parts.end() ? own : parts.find(kBothSides);
+  const auto found = own != parts.end() ? own : parts.find(bothSides);
   value = found != parts.end() ? found->second : "";
   return own != parts.end();
 }

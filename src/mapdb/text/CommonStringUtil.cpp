@@ -56,8 +56,8 @@ void CommonStringUtil::SplitUtf8Str2Words(std::string_view text, std::vector<std
 }
 
 bool CommonStringUtil::IsDelimiter(char c) {
-  constexpr std::string_view kDelimiters("@#$%&*+-/=_|~.,'!()\" \t\n\r\0", 25);
-  return kDelimiters.find(c) != kDelimiters.npos;
+  constexpr std::string_view delimiters("@#$%&*+-/=_|~.,'!()\" \t\n\r\0", 25);
+  return delimiters.find(c) != delimiters.npos;
 }
 
 void CommonStringUtil::EraseDelim(std::string& text) { std::erase_if(text, IsDelimiter); }

@@ -12,7 +12,7 @@ namespace {
 struct Direction {
   std::string_view name, abbreviation;
 };
-constexpr Direction kDirections[] = {
+constexpr Direction directions[] = {
     {"WEST", "W"},        {"EAST", "E"},        {"SOUTH", "S"},      {"NORTH", "N"},
     {"NORTHEAST", "NE"},  {"SOUTHEAST", "SE"},  {"NORTHWEST", "NW"}, {"SOUTHWEST", "SW"},
     {"NORTHBOUND", "NB"}, {"SOUTHBOUND", "SB"}, {"EASTBOUND", "EB"}, {"WESTBOUND", "WB"},
@@ -49,7 +49,7 @@ void GeocodeStringUtils::EraseDelim(std::string& text, bool keepHyphen) {
 }
 
 const char* GeocodeStringUtils::GetDirectionString(std::string_view word) {
-  for (const Direction& direction : kDirections)
+  for (const Direction& direction : directions)
     if (word == direction.name || word == direction.abbreviation)
       return direction.abbreviation.data();
   return nullptr;

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "mapdb/records/Utf8Case.h"
+#include "mapdb/common/Utf8Case.h"
 
 namespace Qz::MapDb {
 

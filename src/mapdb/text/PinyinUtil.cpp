@@ -3,16 +3,16 @@
 #include <fstream>
 #include <iterator>
 
-#include "mapdb/codecs/LittleEndian.h"
-#include "mapdb/records/Utf8Case.h"
+#include "mapdb/common/LittleEndian.h"
+#include "mapdb/common/Utf8Case.h"
 #include "mapdb/text/GeocodeStringUtils.h"
 
 namespace Qz::MapDb {
 namespace {
 
-constexpr uint16_t kFirstCode = 0x4E00, kLastCode = 0x9FA5;
-constexpr uint16_t kNoHomophone = 0xFFFF;
-constexpr size_t kMostSpellings = 4096;
+constexpr uint16_t firstCode = 0x4E00, lastCode = 0x9FA5;
+constexpr uint16_t noHomophone = 0xFFFF;
+constexpr size_t mostSpellings = 4096;
 
 struct Paths {
   std::string homophones = "hz2py.dict";
@@ -51,13 +51,13 @@ PinyinUtil::PinyinUtil(const std::string& homophonePath, const std::string& spel
   for (char bytes[2]; homophones.read(bytes, sizeof bytes);)
     homophones_.push_back(LoadLittle<uint16_t>(bytes));
 
-  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF", kBlanks("\0 \t\n", 4);
+  constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF", blanks("\0 \t\n", 4);
   std::ifstream file(spellingPath, std::ios::binary);
   bool isFirst = true;
   for (std::string text; std::getline(file, text); isFirst = false) {
     std::string_view line = text;
-    if (isFirst && line.starts_with(kByteOrderMark)) line.remove_prefix(kByteOrderMark.size());
-    line = line.substr(0, line.find_last_not_of(kBlanks) + 1);
+    if (isFirst && line.starts_with(byteOrderMark)) line.remove_prefix(byteOrderMark.size());
+    line = line.substr(0, line.find_last_not_of(blanks) + 1);
     if (line.size() < 4) continue;
     Spellings spellings;
     GeocodeStringUtils::Split(line.substr(4), "|", spellings);
@@ -77,12 +77,12 @@ const std::string* PinyinUtil::getFirstPinyin(uint16_t code) const {
 }
 
 uint16_t PinyinUtil::getHomophone(uint16_t code) const {
-  const size_t index = static_cast<size_t>(code) - kFirstCode;
-  return code <= kLastCode && index < homophones_.size() ? homophones_[index] : kNoHomophone;
+  const size_t index = static_cast<size_t>(code) - firstCode;
+  return code <= lastCode && index < homophones_.size() ? homophones_[index] : noHomophone;
 }
 
 uint16_t PinyinUtil::getHomophone(PointerWord word) const {
-  return isWide(word.bytes) ? getHomophone(codeOf(word.bytes)) : kNoHomophone;
+  return isWide(word.bytes) ? getHomophone(codeOf(word.bytes)) : noHomophone;
 }
 
 void PinyinUtil::getFirstChars(uint16_t code, std::string& letters) const {
@@ -94,14 +94,14 @@ void PinyinUtil::getFirstChars(uint16_t code, std::string& letters) const {
 }
 
 void PinyinUtil::getFirstChars(std::string_view character, std::string& letters) const {
-  constexpr char kDigitInitials[] = "lyesswlqbj";
+  constexpr char digitInitials[] = "lyesswlqbj";
   if (isWide(character)) return getFirstChars(codeOf(character), letters);
   const char c = character.size() == 1 ? character[0] : '\0';
   if (isLetter(c) || isDigit(c) || c == ' ')
     letters += c;
   else
     letters.clear();
-  if (isDigit(c)) letters += kDigitInitials[c - '0'];
+  if (isDigit(c)) letters += digitInitials[c - '0'];
 }
 
 void PinyinUtil::getFirstChars(PointerWord word, std::string& letters) const {
@@ -122,7 +122,7 @@ int32_t PinyinUtil::GetPinyiStrings(std::string_view text,
     if (spellings.empty()) spellings.emplace_back();
     const size_t count = spellings.size();
     for (size_t letter = 1; letter < letters.size(); ++letter)
-      for (size_t i = 0; i < count && spellings.size() < kMostSpellings; ++i)
+      for (size_t i = 0; i < count && spellings.size() < mostSpellings; ++i)
         spellings.push_back(spellings[i] + letters[letter]);
     for (size_t i = 0; i < count; ++i) spellings[i] += letters[0];
   }

@@ -47,7 +47,7 @@ class PinyinUtil {
   int32_t GetPinyiStrings(std::string_view text, std::vector<std::string>& spellings) const;
 
  private:
-  std::vector<uint16_t> homophones_;  // from kFirstCode on
+  std::vector<uint16_t> homophones_;  // from firstCode on
   std::unordered_map<uint16_t, Spellings> spellings_;
 };
 

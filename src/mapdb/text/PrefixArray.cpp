@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 
 namespace Qz::MapDb {
 namespace {
 
-constexpr size_t kEntrySize = 8;
+constexpr size_t bytesPerEntry = 8;
 
 }  // namespace
 
@@ -16,7 +16,7 @@ bool PrefixArray::Set(const uint8_t* block, size_t blockSize, uint32_t tableOffs
   entries_ = block_ = nullptr;
   if (count == 0) return true;
   count_ = count;
-  if (!block || tableOffset > blockSize || count >= (blockSize - tableOffset) / kEntrySize)
+  if (!block || tableOffset > blockSize || count >= (blockSize - tableOffset) / bytesPerEntry)
     return false;
   block_ = block;
   entries_ = block + tableOffset;
@@ -33,7 +33,7 @@ bool PrefixArray::Set(const uint8_t* block, size_t blockSize, uint32_t tableOffs
 }
 
 uint32_t PrefixArray::word(uint32_t entry, unsigned number) const {
-  return LoadLittle<uint32_t>(entries_ + entry * kEntrySize + 4 * number);
+  return LoadLittle<uint32_t>(entries_ + entry * bytesPerEntry + 4 * number);
 }
 
 std::string_view PrefixArray::Prefix(uint32_t i) const {

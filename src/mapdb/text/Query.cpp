@@ -35,10 +35,10 @@ uint32_t readUnsigned(std::string_view text) {
 QueryType readType(std::string_view text) { return static_cast<QueryType>(ReadPlombInt(text)); }
 
 void append(std::string& text, double degrees) {
-  constexpr int kDigits = 6;
+  constexpr int digits = 6;
   char number[32];
   const auto end =
-      std::to_chars(number, number + sizeof number, degrees, std::chars_format::general, kDigits)
+      std::to_chars(number, number + sizeof number, degrees, std::chars_format::general, digits)
           .ptr;
   text.append(number, end) += ',';
 }
@@ -58,7 +58,7 @@ bool CityQuery::ParseQuery(const char* text) {
 
 std::string StreetQuery::ToQuery() const {
   std::string text = std::to_string(static_cast<uint32_t>(type)) + ',';
-  if (adminId.featSet == kNoFeatSet || adminId.index == kNoFeatIndex)
+  if (adminId.featSet == noFeatSet || adminId.index == noFeatIndex)
     text += ",,";
   else
     text += std::to_string(adminId.featSet) + ',' + std::to_string(adminId.index) + ',';

@@ -14,8 +14,8 @@
 #include "positioning/deadreckoning/QzMatchFeedback.h"
 #include "positioning/deadreckoning/QzMemDRLocAccessor.h"
 #include "positioning/deadreckoning/QzZuper.h"
-#include "positioning/engine/QzNavParameters.h"
 #include "positioning/geometry/QzMath.h"
+#include "positioning/model/QzNavParameters.h"
 
 namespace CPNL {
 

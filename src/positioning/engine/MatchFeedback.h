@@ -1,7 +1,7 @@
 #pragma once
 
 #include "positioning/deadreckoning/QzMatchFeedback.h"
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/matching/QzStep.h"
 
 namespace CPNL {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "positioning/engine/TxIndicator.h"
 #include "positioning/engine/TxNavEngine.h"
+#include "positioning/indicator/TxIndicator.h"
 
 namespace CPNL {
 

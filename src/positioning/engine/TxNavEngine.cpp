@@ -12,6 +12,7 @@
 #include "positioning/engine/TxNavEngineUser.h"
 #include "positioning/geometry/QzMath.h"
 #include "positioning/log/NAVLogWriter.h"
+#include "positioning/matching/CourseEstimator.h"
 #include "positioning/matching/QzGPSFilter.h"
 #include "positioning/matching/QzTrajectory.h"
 
@@ -20,10 +21,17 @@ namespace CPNL {
 namespace {
 
 constexpr int maxFixAge = 4000;  // milliseconds; the vehicle moves on for so long without fixes
+// Seconds. After that the place and the heading that the filter holds may be another trip's.
+constexpr int longestFilterGap = 120;
 
 bool IsPlausible(const TxLocation& fix) {
   return std::abs(fix.m_nLat) <= 9000000 && std::abs(fix.m_nLon) <= 18000000 &&
          !(QzMath::is_zero(fix.m_nLat) && QzMath::is_zero(fix.m_nLon));
+}
+
+void Halt(TxLocation& location) {
+  location.m_nSpeed = 0;
+  location.m_nVn = location.m_nVe = 0;
 }
 
 // Dead reckoning and what it is fed with.
@@ -77,6 +85,7 @@ class TxNavEngineImp {
   void D0();
   bool HasRoute(TxNavEngineUser& user);
   void ProcessMapMatching(TxNavEngineUser& user);
+  bool HoldsLastMatch(TxNavEngineUser& user);
   void RunStages(QzTrajectory& trajectory);
   void CheckTiles(TxNavEngineUser& user);
   void NavLog(TxNavEngineUser& user);
@@ -89,9 +98,11 @@ class TxNavEngineImp {
   TxNavEngineUser* m_pUser = nullptr;
   int m_nNeMode = 0;
   TxVehicleLocation m_RawFix;
-  TxVehicleLocation m_FilteredFix;
-  TxVehicleLocation m_CurFix;  // the position of the current cycle
-  bool m_bFixFresh = false;    // there is a new one for the next cycle
+  TxVehicleLocation m_FilteredFix;  // completed, and smoothed where the filter is on
+  TxVehicleLocation m_CurFix;       // the position of the current cycle
+  bool m_bFixFresh = false;         // there is a new one for the next cycle
+  bool m_bMatchOutdated = false;    // the mode or the routes are new since the last match
+  CourseEstimator m_CourseEstimator;
   QzGPSFilter m_GPSFilter;
   QzSignalIndicate m_SignalIndicate;
   SimulatedDrive m_Simulation;
@@ -157,12 +168,13 @@ void TxNavEngineImp::ProcessFix() {
     if (m_pDR)
       m_CurFix = m_pDR->HasPosition() ? m_pDR->m_Fix : m_RawFix;
     else
-      m_CurFix = m_Parameters.m_bGPSfilter ? m_FilteredFix : m_RawFix;
+      m_CurFix = m_FilteredFix;
   } else if (m_CurFix.m_nIncMilliSec <= maxFixAge) {
     const int interval = static_cast<int>(m_Parameters.m_nInterval);
     m_CurFix.Predict(interval);
     m_CurFix.m_bIsValid = 0;
     m_CurFix.m_nIncMilliSec += interval;
+    if (m_CurFix.m_nIncMilliSec > maxFixAge) Halt(m_CurFix);
   }
   m_bFixFresh = false;
   m_SignalIndicate.UpdateGPSSignal(m_CurFix.m_nIncMilliSec == 0 && m_CurFix.m_nFixSource == 1 &&
@@ -205,6 +217,7 @@ bool TxNavEngineImp::HasRoute(TxNavEngineUser& user) {
   TxRouteManager& routes = user.GetRouteManager();
   if (routes.IncNavIndex() == 0) {
     routes.ResolveLink();
+    m_bMatchOutdated = true;
     user.GetTrajectory().RoutesChanged();
     NAVLogWriter::GetInstance().SetRoutes(routes, m_CurFix.m_nSecTimeTag);
   }
@@ -216,8 +229,8 @@ void TxNavEngineImp::ProcessMapMatching(TxNavEngineUser& user) {
   QzTrajectory& trajectory = user.GetTrajectory();
   trajectory.Step(m_CurFix);
   trajectory.m_bDRTrusted = m_pDR && m_pDR->m_nMatchCalibrations >= 8;
-  // The indicator stays as it was.
-  if (m_CurFix.m_nIncMilliSec > maxFixAge) return;
+  if (m_CurFix.m_nIncMilliSec > maxFixAge && HoldsLastMatch(user)) return;
+  m_bMatchOutdated = false;
 
   TxIndicator& indicator = user.GetIndicator();
   indicator.m_NavStatus = 0;
@@ -234,6 +247,20 @@ void TxNavEngineImp::ProcessMapMatching(TxNavEngineUser& user) {
   }
   // Only fixes leave a step to go on from.
   if (!trajectory.CurrentStep()->m_bRestart) trajectory.Revert(m_CurFix.m_nIncMilliSec != 0);
+}
+
+// Without fixes the vehicle stands on the road that it was last matched with. It is matched again
+// only when it has no road, or when the host has changed what to match with.
+bool TxNavEngineImp::HoldsLastMatch(TxNavEngineUser& user) {
+  if (!IsPlausible(m_CurFix)) return true;  // there never was a fix
+  TxIndicator& indicator = user.GetIndicator();
+  if (m_bMatchOutdated || !(indicator.m_NavStatus & NAV_STATUS_ROAD)) return false;
+  Halt(indicator.m_VehicleLocation);
+  Halt(indicator.m_MatIndicator.m_Location);
+  Halt(indicator.m_OnRoute.m_Location);
+  indicator.m_NavStatus &= ~NAV_STATUS_TILES_NEEDED;
+  if (m_nNeMode & NE_MODE_TILES) CheckTiles(user);
+  return true;
 }
 
 void TxNavEngineImp::CheckTiles(TxNavEngineUser& user) {
@@ -266,6 +293,7 @@ void TxNavEngineImp::NavLog(TxNavEngineUser& user) {
   const QzStep* step = user.GetTrajectory().CurrentStep();
   if (!step) return;
   QzLogCycle cycle{.m_Indicator = user.GetIndicator(), .m_nDevCount = step->m_nDevCount};
+  cycle.m_bPredicted = m_CurFix.m_nIncMilliSec != 0;
   if (m_pDR) cycle.m_pDRFix = &m_pDR->m_Fix;
   if (m_pDR && m_Parameters.m_bLogRawDR) cycle.m_pRawDRFix = &m_pDR->m_RawFix;
   if (m_Parameters.m_bGPSfilter) cycle.m_pFilteredFix = &m_FilteredFix;
@@ -278,6 +306,7 @@ void TxNavEngineImp::SetUser(TxNavEngineUser* user, int mode) {
   const std::lock_guard lock(m_Lock);
   m_pUser = user;
   m_nNeMode = mode;
+  m_bMatchOutdated = true;
   NAVLogWriter::GetInstance().SetUser(mode);
   if (!user) return;
 
@@ -313,8 +342,14 @@ void TxNavEngineImp::SetFix(const TxVehicleLocation& fix) {
     m_SignalIndicate.UpdateGPSSignal(true);
     return;
   }
+  const bool isAfterGap = m_RawFix.m_nSecTimeTag != 0 &&
+                          int64_t{fix.m_nSecTimeTag} - m_RawFix.m_nSecTimeTag > longestFilterGap;
   m_RawFix = m_FilteredFix = fix;
-  if (m_Parameters.m_bGPSfilter) m_GPSFilter.Proc(m_FilteredFix);
+  // A course that was taken from the positions has nothing to smooth them with.
+  if (m_CourseEstimator.Complete(m_FilteredFix) || isAfterGap)
+    m_GPSFilter.Restart(m_FilteredFix);
+  else if (m_Parameters.m_bGPSfilter)
+    m_GPSFilter.Proc(m_FilteredFix);
   if (!m_pDR || !m_pDR->HasPosition()) m_bFixFresh = true;
   if (!m_pDR) return;
   m_pDR->m_InputLog.WriteGPSData(fix);

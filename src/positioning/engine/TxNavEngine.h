@@ -5,8 +5,8 @@
 #include <span>
 #include <string>
 
-#include "positioning/engine/QzNavParameters.h"
 #include "positioning/model/Mode.h"
+#include "positioning/model/QzNavParameters.h"
 #include "positioning/model/TxIndex.h"
 #include "positioning/model/TxVehicleLocation.h"
 

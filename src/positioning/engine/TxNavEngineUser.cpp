@@ -3,9 +3,9 @@
 #include <set>
 #include <utility>
 
-#include "positioning/geometry/Snap.h"
 #include "positioning/horizon/QzMpp.h"
 #include "positioning/matching/QzTrajectory.h"
+#include "positioning/snapping/Snap.h"
 
 namespace CPNL {
 

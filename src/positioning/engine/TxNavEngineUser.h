@@ -5,7 +5,7 @@
 #include <mutex>
 #include <vector>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/model/TxNavThreshold.h"
 #include "positioning/route/TxRouteManager.h"
 #include "positioning/tiles/QzSolution.h"

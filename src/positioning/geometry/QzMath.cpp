@@ -8,7 +8,7 @@
 #include <numbers>
 #include <numeric>
 
-#include "positioning/model/Invariant.h"
+#include "positioning/common/Invariant.h"
 
 namespace QzMath {
 

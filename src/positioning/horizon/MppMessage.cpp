@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/indicator/TxIndicator.h"
 
 namespace CPNL {
 

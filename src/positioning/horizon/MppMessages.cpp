@@ -2,10 +2,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "positioning/engine/TxIndicator.h"
 #include "positioning/geometry/QzMath.h"
 #include "positioning/horizon/QzMppImp.h"
 #include "positioning/horizon/Restrictions.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/log/LogText.h"
 
 namespace CPNL {

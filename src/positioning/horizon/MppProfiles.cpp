@@ -146,7 +146,7 @@ void QzMppImp::SendSegments(size_t start) {
   const auto& edges = m_Path.m_vEdges;
   if (start >= edges.size()) return;
   for (size_t i = start; i < edges.size(); ++i) {
-    const bool first = i == 0 || (m_bConstructing && i == start);
+    const bool first = i == 0;
     const bool changed = !first && IsSegAttributeChanged(*edges[i].m_pNode, *edges[i - 1].m_pNode);
     if (!changed && m_Path.m_bDescribed) continue;
     int probability = 30;

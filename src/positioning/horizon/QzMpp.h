@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "positioning/geometry/QzSnapCandidate.h"
 #include "positioning/model/TxVehicleLocation.h"
+#include "positioning/snapping/QzSnapCandidate.h"
 #include "positioning/tiles/TxTileManager.h"
 
 namespace CPNL {

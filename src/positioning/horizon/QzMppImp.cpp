@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/common/Invariant.h"
 #include "positioning/geometry/QzMath.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/log/LogText.h"
-#include "positioning/model/Invariant.h"
 
 namespace CPNL {
 

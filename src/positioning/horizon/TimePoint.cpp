@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/log/QzCommonFunc.h"
-#include "positioning/model/Invariant.h"
 
 namespace CPNL {
 

@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/log/LogText.h"
 
 namespace CPNL {

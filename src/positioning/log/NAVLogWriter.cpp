@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <utility>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/log/LogRecords.h"
 #include "positioning/log/LogText.h"
 #include "positioning/log/QzCommonFunc.h"
@@ -131,8 +131,7 @@ std::string NAVLogWriter::TakeFlowData() {
 
 void NAVLogWriter::NavLog(const QzLogCycle& cycle) {
   const TxIndicator& indicator = cycle.m_Indicator;
-  const bool fresh = indicator.m_RawLocation.m_nIncMilliSec == 0;
-  if (!IsOn() || !(fresh || BeNewRouteOrNewTile())) return;
+  if (!IsOn() || (cycle.m_bPredicted && !BeNewRouteOrNewTile())) return;
 
   QzLogNode record = QzLogNavloopBracket(indicator, cycle.m_nDevCount);
   if (BeNewRouteOrNewTile()) record.AddChild(QzLogNode(TakeFlowData()));

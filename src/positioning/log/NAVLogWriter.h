@@ -21,6 +21,7 @@ struct QzLogCycle {
   const TxVehicleLocation* m_pDRFix = nullptr;
   const TxVehicleLocation* m_pRawDRFix = nullptr;
   const TxVehicleLocation* m_pFilteredFix = nullptr;
+  bool m_bPredicted = false;  // no fix came: the last one was carried forward
 };
 
 // The navigation log: a folder for each run of the engine with its cycles, its routes and the tiles

@@ -2,7 +2,9 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <array>
+#include <chrono>
 #include <cstdarg>
 #include <cstdlib>
 #include <cstring>
@@ -29,11 +31,23 @@ QzTime BreakDown(const std::tm& calendar) {
 
 int64_t GetCurrentGpsTime() { return std::time(nullptr); }
 
+// Not by gmtime: on the device a time_t ends in 2038.
 void GetCurrentUTCTime(int64_t seconds, QzTime& time) {
-  const auto moment = static_cast<std::time_t>(seconds);
-  std::tm calendar{};
-  gmtime_r(&moment, &calendar);
-  time = BreakDown(calendar);
+  namespace chrono = std::chrono;
+  constexpr int64_t endOfYear9999 = 253'402'300'799;
+  const chrono::sys_seconds moment(
+      chrono::seconds(std::clamp(seconds, -endOfYear9999, endOfYear9999)));
+  const chrono::sys_days day = chrono::floor<chrono::days>(moment);
+  const chrono::year_month_day date(day);
+  const auto ofDay = static_cast<int32_t>((moment - day).count());
+  time = {static_cast<int>(date.year()),
+          static_cast<int32_t>(static_cast<unsigned>(date.month())),
+          static_cast<int32_t>(static_cast<unsigned>(date.day())),
+          ofDay / 3600,
+          ofDay / 60 % 60,
+          ofDay % 60,
+          0,
+          static_cast<int32_t>(chrono::weekday(day).c_encoding())};
 }
 
 void GetDateTime(QzTime& time) {

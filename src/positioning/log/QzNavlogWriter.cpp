@@ -1,6 +1,6 @@
 #include "positioning/log/QzNavlogWriter.h"
 
-#include "positioning/model/Invariant.h"
+#include "positioning/common/Invariant.h"
 
 namespace CPNL {
 

@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/engine/TxNavEngineUser.h"
 #include "positioning/geometry/QzMath.h"
-#include "positioning/geometry/Snap.h"
 #include "positioning/matching/QzTrajectory.h"
 #include "positioning/matching/TxTopoTree.h"
-#include "positioning/model/Invariant.h"
+#include "positioning/snapping/Snap.h"
 
 // How the trajectory finds the candidates of its current step and keeps them up to date.
 
@@ -43,6 +43,20 @@ QzStepCandidate FirstOf(const QzSnapCandidate& place) {
   return candidate;
 }
 
+// As many of the best as the step has room for, in the order in which they were found.
+void InsertBest(QzStep& step, const std::vector<QzSnapCandidate>& found) {
+  std::vector<const QzSnapCandidate*> best;
+  for (const QzSnapCandidate& place : found) best.push_back(&place);
+  if (best.size() > maxStepCandidates) {
+    std::ranges::stable_sort(best, {}, [](const QzSnapCandidate* place) {
+      return std::pair(-BaseScore(*place), place->m_dDistance);
+    });
+    best.resize(maxStepCandidates);
+    std::ranges::sort(best);
+  }
+  for (const QzSnapCandidate* place : best) step.Insert(FirstOf(*place));
+}
+
 }  // namespace
 
 void QzTrajectory::StepSearchCandidates() {
@@ -51,12 +65,13 @@ void QzTrajectory::StepSearchCandidates() {
   if (!step) return;
   if (!step->m_bRestart && previous && previous->GetBestCandidate()) {
     StepSearchCandidatesBaseOnTopo();
-  } else if (m_bTileTopology) {
-    step->m_bRestart = true;
-    StepSearchCandidatesBaseOnTile();
-  } else {
-    StepSearchCandidatesBaseOnRoute();
+    return;
   }
+  step->m_bRestart = true;  // without history, each place is ranked by its own fit
+  if (m_bTileTopology)
+    StepSearchCandidatesBaseOnTile();
+  else
+    StepSearchCandidatesBaseOnRoute();
 }
 
 // ---- From the candidates of the step before, along the roads
@@ -146,18 +161,24 @@ std::optional<QzStepCandidate> QzTrajectory::ReadTarget(const QzStepCandidate& s
 bool QzTrajectory::StepSearchCandidatesBaseOnRoute() {
   QzStep& step = *CurrentStep();
   SnapOptions options = SearchOptions(step, m_User.GetNavThreshold());
-  options.maxDist = std::max(step.m_nPosThresh, step.m_nSearchRadius);
+  options.maxDist = std::min(std::max(step.m_nPosThresh, step.m_nSearchRadius), farthestOffset);
   options.headingLimit = std::max(step.m_nHeadingThresh, step.m_nHeadingWindow);
   options.heading2 = step.m_nLatchedHeading;
   const RouteEdgeIndex& edges = m_User.GetRouteManager().GetEdgeIndex();
+  std::vector<QzSnapCandidate> found;
   for (const auto* entry : edges.FindAround(step.m_Location, options.maxDist)) {
     QzSnapCandidate place;
     if (!SnapTo(*entry->m_pEdge, step.m_Location, options, place)) continue;
     place.m_nRouteIdx = entry->m_Place.m_nRoute;
     place.m_nSegIdx = entry->m_Place.m_nSegment;
     place.m_nEdgeIdx = entry->m_Place.m_nEdge;
-    step.Insert(FirstOf(place));
+    // An edge counts once, however many routes use it.
+    const auto isSame = [&](const QzSnapCandidate& other) {
+      return other.m_FeatureID.IsSame(place.m_FeatureID);
+    };
+    if (std::ranges::none_of(found, isSame)) found.push_back(place);
   }
+  InsertBest(step, found);
   return !step.m_Candidates.empty();
 }
 
@@ -207,7 +228,7 @@ bool QzTrajectory::StepSearchCandidatesBaseOnTile() {
     };
     const auto chosen = std::ranges::find_if(found, isStart);
     if (chosen != found.end()) found = {*chosen};
-    for (const QzSnapCandidate& place : found) step.Insert(FirstOf(place));
+    InsertBest(step, found);
   } else {
     step.m_RawCandidate = *std::ranges::max_element(found, {}, BaseScore);
   }

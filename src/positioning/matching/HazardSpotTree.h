@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/matching/TxTopoTree.h"
 
 namespace CPNL {

@@ -17,8 +17,8 @@ double DistanceOf(const TxLocation& a, const TxLocation& b) {
 
 // Whether a step along one axis is the one that the velocity predicts, within a third of it.
 bool IsExpected(double step, int velocity, int seconds) {
-  const int expected = (velocity * seconds + 5) / 10;
-  return std::abs(static_cast<int>(step) - expected) <= std::max(expected / 3, 5);
+  const int64_t expected = (int64_t{velocity} * seconds + 5) / 10;
+  return std::abs(static_cast<int>(step) - expected) <= std::max<int64_t>(expected / 3, 5);
 }
 
 }  // namespace

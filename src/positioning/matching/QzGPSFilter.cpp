@@ -64,15 +64,15 @@ void Correct(double& position, int16_t& velocity, double measured, int16_t measu
 
 }  // namespace
 
+void QzGPSFilter::Restart(const TxVehicleLocation& fix) {
+  m_State = m_LastOutput = fix;
+  m_nStandingFixes = fix.m_nSpeed == 0;
+  m_nLatchedHeading = fix.m_nHeading;
+}
+
 void QzGPSFilter::Proc(TxVehicleLocation& fix) {
-  const int standing = fix.m_nSpeed == 0 ? m_nStandingFixes + 1 : 0;
-  if (fix.m_nFixSource == restartSource) {
-    m_State = m_LastOutput = fix;
-    m_nStandingFixes = std::min(standing, 1);
-    m_nLatchedHeading = fix.m_nHeading;
-    return;
-  }
-  m_nStandingFixes = standing;
+  if (fix.m_nFixSource == restartSource) return Restart(fix);
+  m_nStandingFixes = fix.m_nSpeed == 0 ? m_nStandingFixes + 1 : 0;
   UpdateLatchedHeading(fix);
   fix.m_nHeading = m_nLatchedHeading;
   fix.SpeedToVelocity();

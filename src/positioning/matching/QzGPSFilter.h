@@ -15,6 +15,8 @@ class QzGPSFilter {
 
   // Filters the fix in place.
   void Proc(TxVehicleLocation& fix);
+  // Starts anew at the fix, which stays as it is.
+  void Restart(const TxVehicleLocation& fix);
   // The last two fixes had no speed.
   bool IsStationary() const { return m_nStandingFixes > 1; }
 

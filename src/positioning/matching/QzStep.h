@@ -4,15 +4,18 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "positioning/geometry/QzSnapCandidate.h"
 #include "positioning/model/TxNavThreshold.h"
 #include "positioning/model/TxVehicleLocation.h"
+#include "positioning/snapping/QzSnapCandidate.h"
 
 namespace CPNL {
 
 struct QzStepCandidate;
 
 inline constexpr int roundaboutRoadType = 5;  // of TxEdgeAttribute::m_nRoadType
+
+// A fix that lies farther from a road is not on it, however inaccurate it may be.
+inline constexpr int farthestOffset = 80;
 
 // How well a place fits the fix by itself.
 inline int BaseScore(const QzSnapResult& place) {

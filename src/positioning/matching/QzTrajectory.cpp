@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/engine/TxNavEngineUser.h"
 #include "positioning/geometry/QzMath.h"
 #include "positioning/horizon/QzMpp.h"
 #include "positioning/log/NAVLogWriter.h"
-#include "positioning/model/Invariant.h"
 #include "positioning/tiles/QzSolution.h"
 
 namespace CPNL {

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/matching/HazardSpotTree.h"
 #include "positioning/matching/LocationJumpDetecter.h"
 #include "positioning/matching/QzStep.h"

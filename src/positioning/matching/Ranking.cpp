@@ -5,8 +5,8 @@
 #include <initializer_list>
 #include <limits>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/geometry/QzMath.h"
-#include "positioning/model/Invariant.h"
 #include "positioning/model/TxEdge.h"
 
 namespace CPNL {

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <set>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/common/Invariant.h"
 #include "positioning/geometry/QzMath.h"
-#include "positioning/geometry/Snap.h"
-#include "positioning/model/Invariant.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/model/TxEdge.h"
+#include "positioning/snapping/Snap.h"
 
 namespace CPNL {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "positioning/geometry/QzSnapCandidate.h"
+#include "positioning/snapping/QzSnapCandidate.h"
 
 namespace CPNL {
 

@@ -1,19 +1,17 @@
 #include <algorithm>
 #include <cmath>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/engine/TxNavEngineUser.h"
 #include "positioning/geometry/QzMath.h"
-#include "positioning/geometry/Snap.h"
 #include "positioning/matching/QzTrajectory.h"
-#include "positioning/model/Invariant.h"
+#include "positioning/snapping/Snap.h"
 
 // The filters between the search for candidates and their ranking.
 
 namespace CPNL {
 
 namespace {
-
-constexpr double farthestOffset = 80;
 
 // Projects a candidate's place onto an edge of the route and records it if it is the best so far.
 void SetNodeRouteFlag(QzStepCandidate& candidate, TxEdge& routeEdge, const TxVehicleLocation& fix,
@@ -38,13 +36,20 @@ void SetNodeRouteFlag(QzStepCandidate& candidate, TxEdge& routeEdge, const TxVeh
   candidate.m_nRouteEdgeID = routeEdge.m_nEdgeID;
 }
 
+// A road has one id for each direction. A tile holds it under the id of the way it was digitised, a
+// route under that of the way it is travelled. A street digitised to the east, a route to the west:
+// the ids are the same but for the direction, so m_bReserved is false. A vehicle that goes west
+// runs backward on the tile's edge, and is on the route; one that goes east is not. While it
+// stands, either direction counts. AdjustCandidate later takes the route's direction from
+// m_bReserved.
 void CheckEdgeFlag(QzStepCandidate& candidate, TxEdge& routeEdge, const TxVehicleLocation& fix,
                    const TxNavThreshold& threshold, bool moving) {
   if (!candidate.m_FeatureID.IsSame(routeEdge.m_FeatureID)) return;
-  const bool exact = candidate.m_FeatureID == routeEdge.m_FeatureID;
-  candidate.m_bReserved = exact;
-  const bool forward = candidate.m_nDirection == ROAD_DIRECTION_FORWARD;
-  if (!moving || forward == exact) SetNodeRouteFlag(candidate, routeEdge, fix, threshold);
+  const bool routeRunsForward = candidate.m_FeatureID == routeEdge.m_FeatureID;
+  const bool vehicleRunsForward = candidate.m_nDirection == ROAD_DIRECTION_FORWARD;
+  candidate.m_bReserved = routeRunsForward;
+  if (!moving || vehicleRunsForward == routeRunsForward)
+    SetNodeRouteFlag(candidate, routeEdge, fix, threshold);
 }
 
 // A candidate and those that it came from, newest first.
@@ -138,8 +143,8 @@ bool QzTrajectory::IsDeviated(const QzStep& step, QzStepCandidate& candidate) {
     slack = std::max(slack, QzMath::GetDynamicDist(step.m_nAverageSpeed,
                                                    step.m_nTurningRate - candidate.m_nRoadW));
   const double floor = turned <= 59 && off <= 59 ? 25 : threshold.m_nPosThresh;
-  const double limit =
-      std::min(std::max(slack + candidate.m_dReferenceDistance + 0.5, floor), farthestOffset);
+  const double limit = std::min(std::max(slack + candidate.m_dReferenceDistance + 0.5, floor),
+                                double{farthestOffset});
   if (candidate.m_dDistance <= limit) return false;
 
   if (IsAtJunction(step, candidate) && candidate.m_dOffset < limit) {

@@ -2,14 +2,14 @@
 #include <cmath>
 #include <numbers>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/engine/TxNavEngineUser.h"
 #include "positioning/geometry/QzMath.h"
-#include "positioning/geometry/Snap.h"
 #include "positioning/horizon/QzMpp.h"
 #include "positioning/matching/MatchQuality.h"
 #include "positioning/matching/QzTrajectory.h"
 #include "positioning/matching/RoadWalk.h"
-#include "positioning/model/Invariant.h"
+#include "positioning/snapping/Snap.h"
 
 // What the trajectory tells of its current step.
 
@@ -31,6 +31,21 @@ void TakePlace(TxLocation& location, const QzSnapCandidate& place, double speed)
 void TakeVehicleLocation(TxIndicator& out, const TxVehicleLocation& fix) {
   out.m_VehicleLocation = fix;
   static_cast<TxLocation&>(out.m_VehicleLocation) = out.m_MatIndicator.m_Location;
+}
+
+// How far the position is from the start of its route; 0 when it has no place there.
+double DrivenOf(const TxOnRoute& position, const RouteEdgeIndex& edges) {
+  const RouteEdgeIndex::Entry* current =
+      edges.Find({position.route_index, position.segment_index, position.edge_index});
+  return current ? current->m_dStart + current->m_pEdge->m_dLength - position.GetDist2Edge() : 0;
+}
+
+// Moves the position to a place on an edge of the routes, at the use of it that comes next.
+void MoveTo(TxOnRoute& position, const RouteEdgeIndex& edges, const RIndex& edge,
+            const QzSnapCandidate& place) {
+  const RIndex use = edges.NextUse(edge, place.m_dDist2Head, DrivenOf(position, edges));
+  position.ResetIndicies(use.m_nRoute, use.m_nSegment, use.m_nEdge, place.m_nPointIdx,
+                         place.m_dSegOffset);
 }
 
 // The first edge near the position; the search grows until there is one.
@@ -112,8 +127,8 @@ void QzTrajectory::HandleRouteTopoIndi(QzStep& step, TxIndicator& out) {
 void QzTrajectory::IndicateOnRoute(const QzStepCandidate& best, const TxVehicleLocation& fix,
                                    TxIndicator& out) {
   TxOnRoute& position = out.m_OnRoute;
-  position.ResetIndicies(best.m_nRouteIdx, best.m_nSegIdx, best.m_nEdgeIdx, best.m_nPointIdx,
-                         best.m_dSegOffset);
+  MoveTo(position, m_User.GetRouteManager().GetEdgeIndex(),
+         {best.m_nRouteIdx, best.m_nSegIdx, best.m_nEdgeIdx}, best);
   static_cast<TxTrack&>(position.m_Location) = fix;
   TakePlace(position.m_Location, best, fix.m_nSpeed);
   const double ahead = PredictDistance(best, fix);
@@ -131,8 +146,7 @@ void QzTrajectory::MoveToNearestEdge(const TxVehicleLocation& fix, TxOnRoute& po
   RIndex edge;
   QzSnapCandidate place;
   if (!m_User.GetRouteManager().FindNearestEdge(fix, edge, place)) return;
-  position.ResetIndicies(edge.m_nRoute, edge.m_nSegment, edge.m_nEdge, place.m_nPointIdx,
-                         place.m_dSegOffset);
+  MoveTo(position, m_User.GetRouteManager().GetEdgeIndex(), edge, place);
   position.WalkRoute(0, WALK_ALL);
 }
 
@@ -234,8 +248,7 @@ void QzTrajectory::IndicateRouteEdge(const QzStepCandidate& head, const TxVehicl
                    .headingWeight = threshold.m_nHeadingWeight},
                   onRoute);
   TxOnRoute& position = out.m_OnRoute;
-  position.ResetIndicies(entry->m_Place.m_nRoute, entry->m_Place.m_nSegment, entry->m_Place.m_nEdge,
-                         onRoute.m_nPointIdx, onRoute.m_dSegOffset);
+  MoveTo(position, routes.GetEdgeIndex(), entry->m_Place, onRoute);
   position.WalkRoute(0, WALK_ALL);
   const double ahead = PredictDistance(head, fix);
   if (ahead > 0) position.PropagateRoute(ahead, keptHeading);
@@ -319,9 +332,8 @@ void QzTrajectory::HandleHazardSpot() {
     const TxOnRoute& position = out.m_OnRoute;
     const RIndex place = {position.route_index, position.segment_index, position.edge_index};
     const RouteEdgeIndex& edges = m_User.GetRouteManager().GetEdgeIndex();
-    const RouteEdgeIndex::Entry* current = edges.Find(place);
-    if (!current) return;
-    const double driven = current->m_dStart + current->m_pEdge->m_dLength - position.GetDist2Edge();
+    if (!edges.Find(place)) return;
+    const double driven = DrivenOf(position, edges);
     for (const RouteEdgeIndex::Entry* entry : edges.FindSpotsAhead(place))
       for (const TxHazardSpot& spot : entry->m_pEdge->m_vHazardSpots) {
         const int distance = static_cast<int>(entry->m_dStart - driven + spot.m_nOffset);

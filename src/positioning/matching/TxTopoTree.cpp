@@ -4,10 +4,10 @@
 #include <queue>
 #include <tuple>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/geometry/QzMath.h"
-#include "positioning/geometry/Snap.h"
-#include "positioning/model/Invariant.h"
 #include "positioning/model/TxEdge.h"
+#include "positioning/snapping/Snap.h"
 
 namespace CPNL {
 

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "positioning/common/Owned.h"
 #include "positioning/model/AdminBuffer.h"
-#include "positioning/model/Owned.h"
 #include "positioning/model/QzBoundingBox.h"
 #include "positioning/model/TxEdgeAdas.h"
 #include "positioning/model/TxEdgeNode.h"

@@ -5,16 +5,18 @@
 #include <functional>
 #include <limits>
 #include <tuple>
+#include <unordered_map>
 #include <utility>
 
 #include "positioning/geometry/QzMath.h"
-#include "positioning/geometry/Snap.h"
+#include "positioning/snapping/Snap.h"
 
 namespace CPNL {
 
 namespace {
 
 constexpr size_t blockSize = 32;
+constexpr double mostStepBack = 80;  // by the noise of fixes, and by a place that was shown ahead
 
 auto OrderOf(const RIndex& place) {
   return std::tuple(place.m_nRoute, place.m_nSegment, place.m_nEdge);
@@ -46,7 +48,8 @@ double RouteEdgeIndex::Area::DistanceTo(const TxLocation& location) const {
 
 void RouteEdgeIndex::Build(const Routes& routes) {
   Clear();
-  ForEachEdge(routes, [this](const std::shared_ptr<TxEdge>& edge, const RIndex& place) {
+  std::unordered_map<const TxEdge*, size_t> uses;  // within the route
+  ForEachEdge(routes, [&](const std::shared_ptr<TxEdge>& edge, const RIndex& place) {
     if (edge->PointsCount() < 2) return;
     const Area area(*edge);
     if (m_vEntries.size() % blockSize == 0)
@@ -57,7 +60,11 @@ void RouteEdgeIndex::Build(const Routes& routes) {
     const bool goesOn = before && before->m_Place.m_nRoute == place.m_nRoute;
     const double start = goesOn ? before->m_dStart + before->m_pEdge->m_dLength : 0;
     if (!edge->m_vHazardSpots.empty()) m_vWithSpots.push_back(m_vEntries.size());
-    m_vEntries.push_back({edge.get(), place, start, area});
+    if (!goesOn) uses.clear();
+    const size_t index = m_vEntries.size();
+    m_vEntries.push_back({edge.get(), place, start, area, index});
+    const size_t first = uses.try_emplace(edge.get(), index).first->second;
+    std::swap(m_vEntries[first].m_nOtherUse, m_vEntries[index].m_nOtherUse);
   });
 }
 
@@ -132,6 +139,21 @@ const RouteEdgeIndex::Entry* RouteEdgeIndex::Find(const RIndex& place) const {
 const RouteEdgeIndex::Entry* RouteEdgeIndex::Find(const TxEdge& edge) const {
   const auto found = std::ranges::find(m_vEntries, &edge, &Entry::m_pEdge);
   return found == m_vEntries.end() ? nullptr : &*found;
+}
+
+RIndex RouteEdgeIndex::NextUse(const RIndex& place, double offset, double driven) const {
+  const Entry* given = Find(place);
+  if (!given) return place;
+  // The nearest one; but one that lies behind the vehicle only when all do.
+  const auto rank = [&](const Entry& use) {
+    const double ahead = use.m_dStart + offset - driven;
+    return std::pair(ahead < -mostStepBack, std::abs(ahead));
+  };
+  const Entry* next = given;
+  for (const Entry* use = &m_vEntries[given->m_nOtherUse]; use != given;
+       use = &m_vEntries[use->m_nOtherUse])
+    if (rank(*use) < rank(*next)) next = use;
+  return next->m_Place;
 }
 
 size_t RouteEdgeIndex::LowerBound(const RIndex& place) const {

@@ -3,9 +3,9 @@
 #include <memory>
 #include <vector>
 
-#include "positioning/geometry/QzSnapCandidate.h"
 #include "positioning/model/TxVehicleLocation.h"
 #include "positioning/route/TxRoute.h"
+#include "positioning/snapping/QzSnapCandidate.h"
 
 namespace CPNL {
 
@@ -29,6 +29,7 @@ class RouteEdgeIndex {
     RIndex m_Place;
     double m_dStart;  // the distance from the route's start
     Area m_Area;
+    size_t m_nOtherUse;  // the entries of one edge in one route form a ring
   };
 
   void Build(const Routes& routes);
@@ -44,6 +45,9 @@ class RouteEdgeIndex {
   // Both are null if the edge isn't there. The second one looks at all.
   const Entry* Find(const RIndex& place) const;
   const Entry* Find(const TxEdge& edge) const;
+  // A route may use an edge more than once. Of the uses of the edge at `place`: the one that comes
+  // next for a vehicle that was `driven` from the route's start and is now `offset` along the edge.
+  RIndex NextUse(const RIndex& place, double offset, double driven) const;
 
  private:
   size_t LowerBound(const RIndex& place) const;

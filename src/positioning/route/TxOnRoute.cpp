@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/geometry/QzMath.h"
-#include "positioning/model/Invariant.h"
 
 namespace CPNL {
 

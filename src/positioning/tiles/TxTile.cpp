@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <utility>
 
+#include "positioning/common/Invariant.h"
 #include "positioning/geometry/QzMath.h"
-#include "positioning/geometry/Snap.h"
-#include "positioning/model/Invariant.h"
+#include "positioning/snapping/Snap.h"
 
 namespace CPNL {
 

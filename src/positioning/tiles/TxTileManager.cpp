@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "positioning/model/Invariant.h"
+#include "positioning/common/Invariant.h"
 #include "positioning/tiles/QzSolution.h"
 
 namespace CPNL {
@@ -129,7 +129,8 @@ bool TxTileManager::bNeedReTiles(const TxVehicleLocation& location, int distance
 
 void TxTileManager::ResolveCutLink(TxTile& tile) {
   tile.ResolveCutLink();
-  for (const int64_t id : tile.m_setLinkedTiles)
+  // A tile may be linked to itself.
+  for (const int64_t id : std::exchange(tile.m_setLinkedTiles, {}))
     if (TxTile* linked = GetTile(id)) linked->m_setLinkedTiles.erase(tile.m_nTileID);
 }
 

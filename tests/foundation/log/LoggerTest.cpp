@@ -31,9 +31,9 @@ TEST_F(LoggerTest, WritesTimesWithoutLeadingZeros) {
   setenv("TZ", "UTC", 1);
   tzset();
   using namespace std::chrono;
-  constexpr sys_days Day = 2024y / 1 / 1;
-  EXPECT_EQ(LoggerImpl::FormatTime(Day - 1us), "2023-12-31 23:59:59.999 ");
-  EXPECT_EQ(LoggerImpl::FormatTime(Day + 5ms), "2024-1-1 0:0:0.5 ");
+  constexpr sys_days day = 2024y / 1 / 1;
+  EXPECT_EQ(LoggerImpl::FormatTime(day - 1us), "2023-12-31 23:59:59.999 ");
+  EXPECT_EQ(LoggerImpl::FormatTime(day + 5ms), "2024-1-1 0:0:0.5 ");
 }
 
 TEST_F(LoggerTest, LetsPassWhatIsBelowItsLevel) {
@@ -91,11 +91,11 @@ TEST_F(LoggerTest, KeepsItsBufferWhileTheFileCannotBeOpened) {
 }
 
 TEST_F(LoggerTest, KeepsTheLinesOfManyThreadsWhole) {
-  constexpr int Threads = 4;
+  constexpr int threadCount = 4;
   constexpr int Lines = 50;
   {
     std::vector<std::jthread> threads;
-    for (int thread = 0; thread < Threads; ++thread)
+    for (int thread = 0; thread < threadCount; ++thread)
       threads.emplace_back([&] {
         for (int line = 0; line < Lines; ++line) {
           logger->SetPath(folder.path());
@@ -110,7 +110,7 @@ TEST_F(LoggerTest, KeepsTheLinesOfManyThreadsWhole) {
   int count = 0;
   for (std::string line; std::getline(content, line); ++count)
     EXPECT_THAT(line, MatchesRegex("[-0-9:. ]+\tINFO\ttext"));
-  EXPECT_EQ(count, 2 * Threads * Lines);
+  EXPECT_EQ(count, 2 * threadCount * Lines);
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::MatchesRegex;
 
-constexpr uint32_t Hour = 3600 * 1000;
+constexpr uint32_t hour = 3600 * 1000;
 
 // Keeps the traces. Those of a posting are there when the call returns.
 class TraceLog : public Logger {
@@ -169,7 +169,7 @@ TEST_F(TaskManagerTest, RemovesADelayedTaskButNotARunningOne) {
   };
   const auto captured = std::make_shared<int>();
   auto delayed = post(
-      manager, [captured] {}, TaskPriority::High, Hour);
+      manager, [captured] {}, TaskPriority::High, hour);
   EXPECT_TRUE(removes(delayed));
   delayed.reset();
   EXPECT_EQ(captured.use_count(), 1);

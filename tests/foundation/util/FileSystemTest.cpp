@@ -1,6 +1,8 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
@@ -113,6 +115,13 @@ TEST(FileSystem, CopiesAndDeletesFolders) {
   EXPECT_FALSE(SimpleFileSystem::IsDirectory(folder.path("from/backup")));
   EXPECT_EQ(SimpleFileSystem::CopyDirectory(folder.path("from/a"), folder.path("other")), 3);
 
+  std::filesystem::current_path(folder.path("from"));
+  EXPECT_EQ(SimpleFileSystem::CopyDirectory(folder.path("from"), "backup"), 5);
+
+  for (const char* const link : {"to/link", "to/link/"}) {
+    std::filesystem::create_symlink(folder.path("kept"), folder.path("to/link"));
+    EXPECT_EQ(SimpleFileSystem::DeleteDirectory(folder.path(link)), 0);
+  }
   std::filesystem::create_symlink(folder.path("kept"), folder.path("to/link"));
   EXPECT_EQ(SimpleFileSystem::DeleteDirectory(folder.path("to")), 0);
   EXPECT_FALSE(SimpleFileSystem::IsDirectory(folder.path("to")));
@@ -124,6 +133,22 @@ TEST(FileSystem, ListsNothingWhereThereIsNoFolder) {
   DirectoryStd entries("/no/such/folder");
   EXPECT_FALSE(entries.ReadNext());
   EXPECT_EQ(entries.GetCurrentName(), "");
+  EXPECT_TRUE(entries.HasFailed());
+}
+
+TEST(FileSystem, TellsAnErrorInAListingFromItsEnd) {
+  const support::TemporaryFolder folder;
+  writeFile(folder.path("a"), "a");
+  DirectoryStd sound(folder.path());
+  EXPECT_TRUE(sound.ReadNext() && !sound.ReadNext() && !sound.HasFailed());
+
+  // The listing gets the lowest free descriptor, and then a file takes its place.
+  const int file = open(folder.path("a").c_str(), O_RDONLY), next = dup(file);
+  close(next);
+  DirectoryStd broken(folder.path());
+  ASSERT_EQ(dup2(file, next), next);
+  EXPECT_FALSE(broken.ReadNext());
+  EXPECT_TRUE(broken.HasFailed());
 }
 
 TEST(FileSystem, TellsTheFreeSpace) {

@@ -78,4 +78,25 @@ TEST_F(Settings, AFileThatCantBeWrittenKeepsItsOldContent) {
   EXPECT_EQ(readFile(file_), R"({"A":"1"})");
 }
 
+TEST_F(Settings, AFileKeepsItsPermissionsAndAReadOnlyOneItsContent) {
+  using std::filesystem::perms;
+  for (const auto& [mode, kept] : {std::pair(0600, "2"), std::pair(0444, "1")}) {
+    writeFile(file_, R"({"A":"1"})");
+    std::filesystem::permissions(file_, perms(mode));
+    SecretSettingFileHelper::GetInstance()->SetValue("A", "2");
+    SecretSettingFileHelper::ReleaseInstance();
+    EXPECT_EQ(get("A"), kept);
+    EXPECT_EQ(std::filesystem::status(file_).permissions(), perms(mode));
+  }
+}
+
+TEST_F(Settings, AFileThatCantBeReadIsNeitherSeededNorReplaced) {
+  writeFile(shipped_, R"({"EnableLog":"1"})");
+  std::filesystem::create_directories(folder_.path("cache/config"));
+  std::filesystem::create_symlink(file_, file_);  // not even the superuser can read it
+  EXPECT_TRUE(SecretSettingFileHelper::GetInstance()->SetValue("A", "b"));
+  EXPECT_EQ(get("A") + get("EnableLog"), "b1");
+  EXPECT_TRUE(std::filesystem::is_symlink(file_));
+}
+
 }  // namespace

@@ -18,7 +18,7 @@ using Qz::Common::Util;
 using Qz::Foundation::Logger;
 using support::readFile;
 
-constexpr uintmax_t Limit = 20'971'520;
+constexpr uintmax_t limit = 20'971'520;
 
 class UtilLog : public testing::Test {
  protected:
@@ -81,16 +81,16 @@ TEST_F(UtilLog, WritesLinesToTheFileAndOnDemandToThePlatform) {
 
 TEST_F(UtilLog, GoesOnInTheNextFileAboveTheLimit) {
   Util::SetLogger(true);
-  setSize(today(".log"), Limit - 1000);
+  setSize(today(".log"), limit - 1000);
   Util::log_info("Common", "fits", false);
   EXPECT_EQ(currentName(), today(".log"));
-  setSize(today(".log"), Limit);
+  setSize(today(".log"), limit);
   Util::CheckAndUpdateLogFile();
   EXPECT_EQ(currentName(), today(".log"));
 
   Util::log_info("Common", "one too many", false);
   EXPECT_EQ(currentName(), today("_2.log"));
-  EXPECT_GT(std::filesystem::file_size(folder_.path(today("_1.log"))), Limit);
+  EXPECT_GT(std::filesystem::file_size(folder_.path(today("_1.log"))), limit);
   EXPECT_FALSE(std::filesystem::exists(folder_.path(today(".log"))));
   Util::log_info("Common", "next", false);
   EXPECT_NE(readFile(folder_.path(today("_2.log"))).find("next"), std::string::npos);
@@ -125,7 +125,7 @@ TEST_F(UtilLog, TheSettingsMayBeMadeUnderALogLine) {
 
 TEST_F(UtilLog, ThreadsLogRotateAndSwitchAtOnce) {
   Util::SetLogger(true);
-  setSize(today(".log"), Limit);
+  setSize(today(".log"), limit);
   {
     std::vector<std::jthread> threads;
     for (int t = 0; t < 4; ++t)

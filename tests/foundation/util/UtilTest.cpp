@@ -125,6 +125,8 @@ TEST(Util, CopiesFolders) {
   EXPECT_EQ(readFile(folder.path("c")), "b");
 
   EXPECT_FALSE(Util::Copy(folder.path("from"), folder.path("from/sub/../deep/copy")));
+  std::filesystem::current_path(folder.path("from"));
+  EXPECT_FALSE(Util::Copy(folder.path("from"), "deep"));
   EXPECT_FALSE(std::filesystem::exists(folder.path("from/deep")));
   EXPECT_FALSE(Util::Copy(folder.path("missing"), folder.path("d")));
 }

@@ -44,10 +44,10 @@ TEST(BitSpan, StaysFailedAndEmptyOnceAReadGoesPastTheEnd) {
   EXPECT_EQ(in.read(17), 0u);
   EXPECT_TRUE(in.failed());
   EXPECT_EQ(in.read(1), 0u);
-  EXPECT_EQ(in.passedSince(start), BitSpan::kNoSize);
+  EXPECT_EQ(in.passedSince(start), BitSpan::noSize);
 
   BitSpan other(data);
-  EXPECT_FALSE(other.skip(BitSpan::kNoSize));
+  EXPECT_FALSE(other.skip(BitSpan::noSize));
   EXPECT_EQ(BitSpan(data).bytes(3), nullptr);
   EXPECT_EQ(BitSpan().read(1), 0u);
 }

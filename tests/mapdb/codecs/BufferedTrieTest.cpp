@@ -36,23 +36,23 @@ void searchDamaged(const std::string& good) {
     matches(trie, "a");
   };
   // The tables in the middle are long and all alike.
-  constexpr size_t kHead = 60, kTail = 80;
-  if (good.size() <= kHead + kTail) return support::feedDamaged(good, search);
-  const std::string tail = good.substr(good.size() - kTail);
-  const std::string middle = good.substr(kHead, good.size() - kHead - kTail);
-  support::feedDamaged(good.substr(0, kHead),
+  constexpr size_t headLength = 60, tailLength = 80;
+  if (good.size() <= headLength + tailLength) return support::feedDamaged(good, search);
+  const std::string tail = good.substr(good.size() - tailLength);
+  const std::string middle = good.substr(headLength, good.size() - headLength - tailLength);
+  support::feedDamaged(good.substr(0, headLength),
                        [&](const std::string& head) { search(head + middle + tail); });
   support::feedDamaged(
-      tail, [&](const std::string& end) { search(good.substr(0, kHead) + middle + end); });
+      tail, [&](const std::string& end) { search(good.substr(0, headLength) + middle + end); });
 }
 
 // The words ab, ac and b: the root, a (sibling at 4, two words), b (sibling at 3), c, b, in nodes
 // of 8 + 4 + 2 + 2 bits.
-const char kThreeWords[] = "03 00 00 00 04 02 10 00  00 70  61 64  62 93  63 90  62 90";
+const char threeWords[] = "03 00 00 00 04 02 10 00  00 70  61 64  62 93  63 90  62 90";
 
 TEST(BufferedListTrie, FindsWordsAndKeys) {
   BufferedListTrie trie;
-  ASSERT_TRUE(trie.Open(pieceOf(support::bytes(kThreeWords))));
+  ASSERT_TRUE(trie.Open(pieceOf(support::bytes(threeWords))));
   EXPECT_EQ(trie.GetWordCount(), 3u);
   for (const auto& [key, word] : {std::pair{0u, "ab"}, {1u, "ac"}, {2u, "b"}}) {
     uint32_t found = 99;
@@ -77,7 +77,7 @@ TEST(BufferedListTrie, FindsWordsAndKeys) {
   EXPECT_FALSE(trie.Open(pieceOf("7 bytes")));
   EXPECT_EQ(trie.GetWordCount(), 0u);
   EXPECT_FALSE(trie.GetKey("ab", key));
-  searchDamaged<BufferedListTrie>(support::bytes(kThreeWords));
+  searchDamaged<BufferedListTrie>(support::bytes(threeWords));
 }
 
 struct LzCase {
@@ -86,15 +86,15 @@ struct LzCase {
   std::vector<LzItem> sequence;
 };
 
-const LzItem kRoot{.hasChild = true};
+const LzItem root{.hasChild = true};
 
-const LzCase kLzCases[] = {
+const LzCase lzCases[] = {
     {"no pointers",
      {"ab", "abc", "b"},
-     {kRoot, {'a', true, false, 3, 2}, {'b', true, true}, {'c', false, true}, {'b', false, true}}},
+     {root, {'a', true, false, 3, 2}, {'b', true, true}, {'c', false, true}, {'b', false, true}}},
     {"a run of three, and more behind it",
      {"abcde", "xbcdf"},
-     {kRoot,
+     {root,
       {'a', true, false, 5, 1},
       {'b', true, false},
       {'c', true, false},
@@ -105,7 +105,7 @@ const LzCase kLzCases[] = {
       {'f', false, true}}},
     {"siblings in a run, and a run to the end of it",
      {"an", "at", "bn", "bt", "can", "cat"},
-     {kRoot,
+     {root,
       {'a', true, false, 3, 2},
       {'n', false, true, 1, 1},
       {'t', false, true},
@@ -116,7 +116,7 @@ const LzCase kLzCases[] = {
       lzRun(0, 2)}},
     {"a run that ends before a sibling",
      {"an", "at", "bn", "bt"},
-     {kRoot,
+     {root,
       {'a', true, false, 3, 2},
       {'n', false, true, 1, 1},
       {'t', false, true},
@@ -125,7 +125,7 @@ const LzCase kLzCases[] = {
       {'t', false, true}}},
     {"a run with a run below its first node",
      {"dan", "dat", "dx", "ean", "eat", "ex"},
-     {kRoot,
+     {root,
       {'d', true, false, 4, 3},
       {'a', true, false, 2, 2},
       lzRun(2, 7),
@@ -137,7 +137,7 @@ const LzCase kLzCases[] = {
 };
 
 TEST(BufferedLzTrie, FindsWordsAndKeys) {
-  for (const LzCase& test : kLzCases) {
+  for (const LzCase& test : lzCases) {
     const std::string stored = lzTrieBytes(static_cast<uint32_t>(test.words.size()), test.sequence);
     BufferedLzTrie trie;
     ASSERT_TRUE(trie.Open(pieceOf(stored)));
@@ -159,36 +159,57 @@ TEST(BufferedLzTrie, FindsWordsAndKeys) {
 
 // The words d and e, each with a, one of three letters, one of a hundred and n, and with x behind.
 TEST(BufferedLzTrie, PassesBigSubtreesInARun) {
-  constexpr uint32_t kChildren = 100, kBelowA = 3 * kChildren, kX = 3 + 3 * (1 + 2 * kChildren);
+  constexpr uint32_t children = 100, belowA = 3 * children, placeOfX = 3 + 3 * (1 + 2 * children);
   std::vector<LzItem> sequence{
-      kRoot, {'d', true, false, kX, kBelowA + 1}, {'a', true, false, kX - 2, kBelowA}};
+      root, {'d', true, false, placeOfX, belowA + 1}, {'a', true, false, placeOfX - 2, belowA}};
   for (const char letter : {'p', 'q', 'r'}) {
     const bool hasNext = letter != 'r';
     sequence.push_back(
-        {letter, true, false, hasNext ? 1 + 2 * kChildren : 0, hasNext ? kChildren : 0});
-    for (uint32_t i = 1; i <= kChildren; ++i) {
-      const uint32_t down = i < kChildren ? 2 : 0;
+        {letter, true, false, hasNext ? 1 + 2 * children : 0, hasNext ? children : 0});
+    for (uint32_t i = 1; i <= children; ++i) {
+      const uint32_t down = i < children ? 2 : 0;
       sequence.push_back({static_cast<char>(i), true, false, down, down / 2});
-      sequence.push_back(lzRun(0, kX + 3));  // to the n at the end
+      sequence.push_back(lzRun(0, placeOfX + 3));  // to the n at the end
     }
   }
   sequence.insert(sequence.end(), {{'x', false, true},
                                    {'e', true, false},
-                                   lzRun(1 + 3 + 2 * kBelowA + 1, 2),
+                                   lzRun(1 + 3 + 2 * belowA + 1, 2),
                                    {'n', false, true}});
   BufferedLzTrie trie;
-  ASSERT_TRUE(trie.Open(pieceOf(lzTrieBytes(2 * (kBelowA + 1), sequence))));
+  ASSERT_TRUE(trie.Open(pieceOf(lzTrieBytes(2 * (belowA + 1), sequence))));
   uint32_t key = 0;
   EXPECT_TRUE(trie.GetKey("ex", key));
-  EXPECT_EQ(key, 2 * kBelowA + 1);
+  EXPECT_EQ(key, 2 * belowA + 1);
   std::string word;
   EXPECT_TRUE(trie.GetWord(word, key - 1));
   EXPECT_EQ(word, "ear\x64n");
 }
 
+// The words 00000 to 99999: behind each digit a pointer to the digits of the next place.
+TEST(BufferedLzTrie, FewPositionsStandForManyWords) {
+  std::vector<LzItem> sequence{root};
+  for (uint32_t below = 10000; below > 0; below /= 10) {
+    const bool isLast = below == 1;
+    const auto next = static_cast<uint32_t>(sequence.size()) + 20;
+    for (char digit = '0'; digit <= '9'; ++digit) {
+      const uint32_t down = digit == '9' ? 0 : isLast ? 1 : 2;
+      sequence.push_back({digit, !isLast, isLast, down, down ? below : 0});
+      if (!isLast) sequence.push_back(lzRun(0, next));
+    }
+  }
+  BufferedLzTrie trie;
+  EXPECT_FALSE(trie.Open(pieceOf(lzTrieBytes(100001, sequence))));
+  ASSERT_TRUE(trie.Open(pieceOf(lzTrieBytes(100000, sequence))));
+  uint32_t key = 0;
+  EXPECT_TRUE(trie.GetKey("90210", key));
+  EXPECT_EQ(key, 90210u);
+  EXPECT_EQ(matches(trie, "902").size(), 100u);
+}
+
 TEST(BufferedLzTrie, EndsOnPointersInACircle) {
   BufferedLzTrie trie;
-  ASSERT_TRUE(trie.Open(pieceOf(lzTrieBytes(2, {kRoot, lzRun(2, 2), lzRun(2, 1)}))));
+  ASSERT_TRUE(trie.Open(pieceOf(lzTrieBytes(2, {root, lzRun(2, 2), lzRun(2, 1)}))));
   uint32_t key = 0;
   EXPECT_FALSE(trie.GetKey("a", key));
 }

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "mapdb/codecs/Bits.h"
 #include "mapdb/codecs/EnumTrie.h"
 #include "mapdb/codecs/EnumTrieWriter.h"
-#include "mapdb/codecs/LittleEndian.h"
 #include "mapdb/codecs/MultiTrie.h"
+#include "mapdb/common/Bits.h"
+#include "mapdb/common/LittleEndian.h"
 #include "support/Bytes.h"
 #include "support/TemporaryFolder.h"
 
@@ -27,7 +27,7 @@ std::string write(const std::set<std::string>& words) {
 }
 
 // a (sibling 3 on, two words below), b and c below it, then b.
-const char kFourWords[] =
+const char fourWords[] =
     "04 00 00 00 04 00 00 00"
     "61 03 00 c0 02 00  62 00 00 c0 00 00  63 00 00 80 00 00  62 00 00 80 00 00";
 
@@ -57,7 +57,7 @@ void expectFourWords(const Trie& trie) {
 }
 
 TEST(EnumTrie, NumbersItsWordsInByteOrder) {
-  const std::string stored = bytes(kFourWords);
+  const std::string stored = bytes(fourWords);
   EXPECT_EQ(write({"", "a", "ab", "abc", "b"}), stored);
   BinEnumTrie trie;
   ASSERT_TRUE(trie.Init(raw(stored), stored.size()));
@@ -112,20 +112,20 @@ TEST(EnumTrie, CountsWeightsInPlaceOfWords) {
 
 // The compressed form: 5 bits a position, each stored node once.
 std::string compress(uint32_t words, const std::vector<EnumEntry>& positions) {
-  constexpr unsigned kWidth = 5;
+  constexpr unsigned fieldWidth = 6;
   std::string nodes, out;
   BitWriter sequence;
   for (const EnumEntry& entry : positions) {
-    std::string node(EnumEntry::kStoredSize, '\0');
+    std::string node(EnumEntry::storedSize, '\0');
     entry.Store(reinterpret_cast<uint8_t*>(node.data()));
     size_t number = 0;
     while (number * 6 < nodes.size() && nodes.substr(number * 6, 6) != node) ++number;
     if (number * 6 == nodes.size()) nodes += node;
-    sequence.write(static_cast<uint32_t>(number), kWidth);
+    sequence.write(static_cast<uint32_t>(number), fieldWidth);
   }
   AppendLittle(out, words);
   AppendLittle(out, static_cast<uint32_t>(positions.size()));
-  return out + static_cast<char>(kWidth) + sequence.bytes() + bytes("06 00 00 00 00") + nodes;
+  return out + static_cast<char>(fieldWidth) + sequence.bytes() + bytes("06 00 00 00 00") + nodes;
 }
 
 constexpr EnumEntry node(char code, uint32_t sibling, uint32_t below, bool isContinued,
@@ -142,7 +142,7 @@ struct Compressed {
   std::vector<EnumEntry> positions;
 };
 
-const Compressed kCompressed[] = {
+const Compressed compressed[] = {
     {"a run, and more behind it",
      {"abcd", "xbce"},
      {node('a', 4, 1, true, false), node('b', 0, 0, true, false), node('c', 0, 0, true, false),
@@ -164,7 +164,7 @@ const Compressed kCompressed[] = {
 };
 
 TEST(EnumLzTrie, AnswersAsTheTrieThatItStandsFor) {
-  for (const Compressed& test : kCompressed) {
+  for (const Compressed& test : compressed) {
     const std::string stored = compress(static_cast<uint32_t>(test.words.size()), test.positions);
     BinEnumLzTrie trie;
     ASSERT_TRUE(trie.Init(raw(stored), stored.size()));
@@ -187,6 +187,23 @@ TEST(EnumLzTrie, AnswersAsTheTrieThatItStandsFor) {
   expectFourWords(trie);
 }
 
+// All words of 16 letters a and b.
+TEST(EnumLzTrie, FewPositionsStandForManyWords) {
+  std::vector<EnumEntry> positions;
+  for (uint32_t below = 1 << 15; below > 1; below /= 2) {
+    const auto next = static_cast<uint32_t>(positions.size()) + 3;
+    positions.insert(positions.end(), {node('a', 2, below, true, false), run(0, next),
+                                       node('b', 0, 0, true, false)});
+  }
+  positions.insert(positions.end(), {node('a', 1, 0, false, true), node('b', 0, 0, false, true)});
+  const std::string stored = compress(1 << 16, positions),
+                    damaged = compress((1 << 16) + 1, positions);
+  BinEnumLzTrie trie;
+  EXPECT_FALSE(trie.Init(raw(damaged), damaged.size()));
+  ASSERT_TRUE(trie.Init(raw(stored), stored.size()));
+  EXPECT_EQ(EnumLzTrieSearcher(trie).GetStringFromId(0x8005 + 1), "baaaaaaaaaaaabab");
+}
+
 template <typename Trie>
 void searchDamaged(const std::string& good) {
   support::feedDamaged(good, [](const std::string& damaged) {
@@ -203,8 +220,8 @@ void searchDamaged(const std::string& good) {
 }
 
 TEST(EnumTrie, SurvivesDamage) {
-  searchDamaged<BinEnumTrie>(bytes(kFourWords));
-  for (const Compressed& test : kCompressed)
+  searchDamaged<BinEnumTrie>(bytes(fourWords));
+  for (const Compressed& test : compressed)
     searchDamaged<BinEnumLzTrie>(
         compress(static_cast<uint32_t>(test.words.size()), test.positions));
   // Two pointers to each other.
@@ -214,7 +231,7 @@ TEST(EnumTrie, SurvivesDamage) {
 TEST(EnumTrie, LoadsFromAFile) {
   const support::TemporaryFolder folder;
   const std::string path = folder.path("trie");
-  support::writeFile(path, bytes(kFourWords));
+  support::writeFile(path, bytes(fourWords));
   BinEnumTrie trie;
   ASSERT_TRUE(trie.InitDataFromFile(path));
   const BinEnumTrie copy = trie;
@@ -229,7 +246,7 @@ TEST(MultiLzTrieSearch, HoldsATrieForEachKey) {
       MultiLzTrieCreate::BuildMultiTrie({{7, {"a", "ab", "abc", "b"}}, {3, {"x", "xy"}}}, stored),
       4 + 8 + 20 + 8 + 32);
   EXPECT_EQ(stored.substr(0, 12), bytes("02 00 00 00  03 00 00 00  14 00 00 00"));
-  EXPECT_EQ(stored.substr(40), bytes(kFourWords));
+  EXPECT_EQ(stored.substr(40), bytes(fourWords));
 
   MultiLzTrieSearch tries;
   ASSERT_TRUE(tries.Init(raw(stored), stored.size()));

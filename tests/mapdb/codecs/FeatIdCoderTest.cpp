@@ -3,9 +3,9 @@
 #include <cmath>
 #include <limits>
 
-#include "mapdb/codecs/CoderHelper.h"
 #include "mapdb/codecs/FeatIdDecoder.h"
 #include "mapdb/codecs/FeatIdEncoder.h"
+#include "mapdb/plugins/CoderHelper.h"
 #include "support/Bytes.h"
 
 namespace Qz::MapDb {
@@ -18,15 +18,15 @@ FeatIdDecoder decoderOf(const std::string& table) {
 }
 
 // One target feature set, number 2, and 32 plain bits for each index.
-const std::string kPlainTable =
+const std::string plainTable =
     bytes("3c 00 00 00  00 00 00 01  02 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00") +
     bytes("3c 00 00 00  00 00 00 00  01 00 00 00  20 00 00 00  02 00 00 00  28 00 00 00") +
     bytes("30 00 00 00  00 00 00 00  00 00 00 00  28 00 00 04  30 00 00 00  38 00 00 00") +
     bytes("00 00 00 00  20 00 00 00  00 00 00 00");
 
 TEST(FeatIdDecoder, CountsFromTheOwnIndexInTheSameFeatureSet) {
-  ASSERT_EQ(kPlainTable.size(), 84u);
-  const FeatIdDecoder decoder = decoderOf(kPlainTable);
+  ASSERT_EQ(plainTable.size(), 84u);
+  const FeatIdDecoder decoder = decoderOf(plainTable);
   const std::string data = bytes("07 00 00 00 fe ff ff ff");
   BitSpan in(data);
   FeatureId id;
@@ -36,7 +36,7 @@ TEST(FeatIdDecoder, CountsFromTheOwnIndexInTheSameFeatureSet) {
   EXPECT_TRUE(decoder.FromBits(in, {2, 100}, id));
   EXPECT_EQ(id, (FeatureId{2, 98}));
   EXPECT_FALSE(decoder.FromBits(in, {2, 100}, id));
-  EXPECT_EQ(decoder.BitSize(in), BitSpan::kNoSize);
+  EXPECT_EQ(decoder.BitSize(in), BitSpan::noSize);
 }
 
 TEST(FeatIdPrediction, SaturatesAndTakesInfiniteSlopesForNone) {
@@ -84,7 +84,7 @@ TEST(FeatIdEncoder, WritesATableWithoutIds) {
   std::string table;
   ASSERT_TRUE(encoder.Output(table));
   const std::string data(8, '\0');
-  EXPECT_EQ(decoderOf(table).BitSize(BitSpan(data)), BitSpan::kNoSize);
+  EXPECT_EQ(decoderOf(table).BitSize(BitSpan(data)), BitSpan::noSize);
 }
 
 TEST(FeatIdDecoder, SurvivesDamage) {
@@ -93,7 +93,7 @@ TEST(FeatIdDecoder, SurvivesDamage) {
   ASSERT_TRUE(encoder.BuildCode());
   std::string table;
   ASSERT_TRUE(encoder.Output(table));
-  for (const std::string& good : {table, kPlainTable})
+  for (const std::string& good : {table, plainTable})
     support::feedDamaged(good, [](const std::string& damaged) {
       const FeatIdDecoder decoder = decoderOf(damaged);
       const std::string data = bytes("07 31 fe 00 aa 55 ff ff ff");

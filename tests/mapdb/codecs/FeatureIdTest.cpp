@@ -13,9 +13,15 @@ TEST(FeatureId, IsSixLittleEndianBytes) {
   const DirectedEdgeId edge = DirectedEdgeId::Load(data);
   EXPECT_EQ(edge, (DirectedEdgeId{{3, 1045}, 1}));
   EXPECT_NE(edge, (DirectedEdgeId{{3, 1045}, 0}));
-  uint8_t written[DirectedEdgeId::kStoredSize];
+  uint8_t written[DirectedEdgeId::storedSize];
   edge.Store(written);
   EXPECT_EQ(std::string(written, written + sizeof written), stored);
+}
+
+TEST(DirectedEdgeId, IsOrderedByDirectionFirst) {
+  const DirectedEdgeId rising[] = {{{1, 9}, 0}, {{2, 3}, 0}, {{2, 4}, 0}, {{0, 0}, 1}};
+  for (size_t i = 1; i < std::size(rising); ++i)
+    EXPECT_TRUE(rising[i - 1] < rising[i] && !(rising[i] < rising[i - 1])) << i;
 }
 
 TEST(FeatType, HoldsFourteenCharacters) {

@@ -80,17 +80,17 @@ TEST(GroupCoder, ReadsBackWhatItWrites) {
 }
 
 // One group of 32 plain bits from 0 on, and two groups {10, 2 bits} and {-1, 0 bits}.
-const char kPlain[] =
+const char plainBytes[] =
     "3c 00 00 00  00 00 00 00  01 00 00 00  20 00 00 00  02 00 00 00  28 00 00 00  30 00 00 00"
     "00 00 00 00  00 00 00 00  28 00 00 04  30 00 00 00  38 00 00 00"
     "00 00 00 00  20 00 00 00  00 00 00 00";
-const char kTwoGroups[] =
+const char twoGroups[] =
     "48 00 00 00  00 00 00 00  01 00 00 00  20 00 00 00  03 00 00 00  28 00 00 00  34 00 00 00"
     "00 00 00 00  00 00 00 00  28 00 00 04  34 00 00 00  3c 00 00 00  44 00 00 00"
     "0a 00 00 00  02 00 00 00  ff ff ff ff  00 00 00 00  00 00 00 00";
 
 TEST(GroupDecoder, ReadsStoredTables) {
-  const std::string plain = bytes(kPlain), two = bytes(kTwoGroups);
+  const std::string plain = bytes(plainBytes), two = bytes(twoGroups);
   int32_t value = 0;
   const std::string number = bytes("fe ff ff ff");
   BitSpan whole(number);
@@ -109,7 +109,7 @@ TEST(GroupDecoder, ReadsStoredTables) {
 }
 
 TEST(GroupDecoder, TellsOnlyOfCodesThatStandForNoGroup) {
-  std::string table = bytes(kTwoGroups);
+  std::string table = bytes(twoGroups);
   int32_t value = 0;
   const std::string codes = bytes("ff");
   const auto printed = [&](size_t skipped) {
@@ -126,7 +126,7 @@ TEST(GroupDecoder, TellsOnlyOfCodesThatStandForNoGroup) {
 }
 
 TEST(GroupDecoder, SurvivesDamage) {
-  support::feedDamaged(bytes(kTwoGroups), [](const std::string& damaged) {
+  support::feedDamaged(bytes(twoGroups), [](const std::string& damaged) {
     const GroupDecoder decoder = decoderOf(damaged);
     const std::string codes = bytes("0e 55 ff 00");
     BitSpan in(codes);

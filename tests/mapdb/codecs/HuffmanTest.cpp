@@ -26,7 +26,7 @@ Value decode(const std::string& table, const std::string& code, size_t& length) 
 }
 
 // Codes 00, 01, 10, 110, 111 of the values 7, 8, 9, 5, 6.
-const char kFiveValues[] =
+const char fiveValues[] =
     "60 00 00 00  00 00 00 00  02 00 00 00  20 00 00 00  06 00 00 00  30 00 00 00  48 00 00 00"
     "00 00 00 00"
     "00 00 00 00  30 00 00 08  00 00 00 c0  3c 00 00 0c"
@@ -39,7 +39,7 @@ TEST(Huffman, WritesTheTableThatItReads) {
   ASSERT_TRUE(coder.BuildTree());
   std::string table;
   ASSERT_TRUE(HuffmanDataObject::BuildStream(coder.tree, table));
-  EXPECT_EQ(table, bytes(kFiveValues));
+  EXPECT_EQ(table, bytes(fiveValues));
 
   BitWriter out;
   const HuffmanEncoder encoder(coder.tree);
@@ -58,7 +58,7 @@ TEST(Huffman, WritesTheTableThatItReads) {
 }
 
 TEST(Huffman, ReadsACodeThatEndsWithTheDataAndNoneBeyond) {
-  const std::string table = bytes(kFiveValues);
+  const std::string table = bytes(fiveValues);
   const std::string data = bytes("c0");
   BitSpan in(data);
   in.skip(6);
@@ -134,7 +134,7 @@ TEST(Huffman, ValuesBelowTheThresholdShareTheCatchAllCode) {
 }
 
 TEST(Huffman, RefusesTablesOfAnotherSizeAndSurvivesDamage) {
-  const std::string table = bytes(kFiveValues);
+  const std::string table = bytes(fiveValues);
   HuffmanDecoder<uint32_t> decoder;
   const std::string longer = table + '\0';
   EXPECT_FALSE(decoder.Init(reinterpret_cast<const uint8_t*>(longer.data()), longer.size()));

@@ -7,8 +7,8 @@
 #include <tuple>
 #include <vector>
 
-#include "mapdb/codecs/Bits.h"
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/Bits.h"
+#include "mapdb/common/LittleEndian.h"
 
 namespace Qz::MapDb {
 
@@ -39,7 +39,7 @@ inline LzItem lzRun(uint32_t length, uint32_t offset) {
 
 // The bytes of the trie, its root at the first position.
 inline std::string lzTrieBytes(uint32_t words, const std::vector<LzItem>& sequence) {
-  constexpr unsigned kWidth = 12;
+  constexpr unsigned fieldWidth = 14;
   std::vector<LzItem> nodes = sequence;
   const auto isBefore = [](const LzItem& a, const LzItem& b) { return a.key() < b.key(); };
   std::sort(nodes.begin(), nodes.end(), isBefore);
@@ -53,15 +53,15 @@ inline std::string lzTrieBytes(uint32_t words, const std::vector<LzItem>& sequen
   for (const LzItem& node : nodes) {
     if (node.isPointer) {
       longest = std::max(longest, node.runLength);
-      bits.write(node.offset, kWidth);
+      bits.write(node.offset, fieldWidth);
       continue;
     }
     ++trieNodes;
     for (unsigned i = node.kind(); i < bounds.size(); ++i) ++bounds[i];
     for (unsigned i = static_cast<uint8_t>(node.symbol); i < 256; ++i) ++symbols[node.kind()][i];
     if (node.down) {
-      bits.write(node.down, kWidth);
-      bits.write(node.words, kWidth);
+      bits.write(node.down, fieldWidth);
+      bits.write(node.words, fieldWidth);
     }
   }
   std::string out;
@@ -69,7 +69,7 @@ inline std::string lzTrieBytes(uint32_t words, const std::vector<LzItem>& sequen
   AppendLittle(out, trieNodes);
   AppendLittle(out, bounds[2]);
   AppendLittle(out, static_cast<uint32_t>(nodes.size()) - trieNodes);
-  out.append(4, static_cast<char>(kWidth));
+  out.append(4, static_cast<char>(fieldWidth));
   AppendLittle(out, longest + 1);
   for (const uint32_t bound : bounds) AppendLittle(out, bound);
   for (const auto& table : symbols)
@@ -82,7 +82,7 @@ inline std::string lzTrieBytes(uint32_t words, const std::vector<LzItem>& sequen
   for (const LzItem& item : sequence)
     bits.write(static_cast<uint32_t>(std::lower_bound(nodes.begin(), nodes.end(), item, isBefore) -
                                      nodes.begin()),
-               kWidth);
+               fieldWidth);
   return out + bits.bytes();
 }
 

@@ -5,7 +5,7 @@
 #include "mapdb/codecs/LzTrieBytes.h"
 #include "mapdb/codecs/RoadName.h"
 #include "mapdb/codecs/VString.h"
-#include "mapdb/files/FileInputStream.h"
+#include "mapdb/common/FileInputStream.h"
 #include "support/Bytes.h"
 #include "support/TemporaryFolder.h"
 
@@ -113,7 +113,7 @@ TEST_F(RoadName, NeedsItsTables) {
   const std::string data(8, '\0');
   BitSpan in(data);
   std::string text;
-  EXPECT_EQ(decoder.BitSize(in), BitSpan::kNoSize);
+  EXPECT_EQ(decoder.BitSize(in), BitSpan::noSize);
   EXPECT_FALSE(decoder.Decode(in, text));
 
   const std::string whole = commonData();

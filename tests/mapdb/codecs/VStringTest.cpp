@@ -74,7 +74,7 @@ TEST(VString, RefusesALengthThatTheDataDoNotHold) {
     const std::string data = bytes(code);
     BitSpan in(data);
     VString text("as it was");
-    EXPECT_EQ(VString::BitsSize(in), BitSpan::kNoSize);
+    EXPECT_EQ(VString::BitsSize(in), BitSpan::noSize);
     EXPECT_FALSE(text.FromBits(in));
     EXPECT_EQ(text, "as it was");
   }

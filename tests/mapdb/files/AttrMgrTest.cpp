@@ -4,10 +4,10 @@
 
 #include "mapdb/attributes/AttrMgr.h"
 #include "mapdb/attributes/PluginLoader.h"
-#include "mapdb/codecs/Bits.h"
-#include "mapdb/files/OrvikConfig.h"
+#include "mapdb/common/Bits.h"
+#include "mapdb/common/OrvikConfig.h"
+#include "mapdb/common/OrvikMemoryFile.h"
 #include "mapdb/files/OrvikEnv.h"
-#include "mapdb/files/OrvikMemoryFile.h"
 #include "mapdb/query/TestPlugins.h"
 #include "support/TemporaryFolder.h"
 
@@ -59,6 +59,22 @@ TEST(AttrMgrTest, OnlySharedLibrariesCountAsPlugins) {
   EXPECT_TRUE(setting.Parse(config.GetConfigHandle("OrvikEnv.AttrMgr")));
   EXPECT_EQ(setting.GetPluginPaths(), (std::vector<std::string>{"a", "b"}));
   EXPECT_EQ(OrvikEnv::CreateOrvikEnv(path.c_str()), nullptr);
+}
+
+TEST(AttrMgrTest, ALibrarysPluginsAreRegistered) {
+  const support::TemporaryFolder folder;
+  std::filesystem::copy_file(LOADABLE_PLUGIN, folder.path("a.so"));
+  const std::string config = folder.path("config.xml");
+  support::writeFile(config, "<OrvikEnv><AttrMgr path=\"" + folder.path() + "\"/></OrvikEnv>");
+  EncodingInfo wanted;
+  std::strcpy(wanted.name, "Loaded");
+  wanted.version = 0x3000000;
+  for (OrvikEnv* const env : {OrvikEnv::CreateOrvikEnvWithPluginPath(folder.path().c_str()),
+                              OrvikEnv::CreateOrvikEnv(config.c_str())}) {
+    ASSERT_TRUE(env);
+    EXPECT_TRUE(env->GetAttrMgr().FindEncoding(wanted));
+    env->Release();
+  }
 }
 
 // What AttrPlugin.h gives every plugin: at any bit, and nothing past the end.

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
+#include "mapdb/common/FileInputStream.h"
 #include "mapdb/files/FileCache.h"
-#include "mapdb/files/FileInputStream.h"
 #include "support/TemporaryFolder.h"
 
 namespace {

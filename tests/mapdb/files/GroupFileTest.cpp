@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "mapdb/common/ResultCode.h"
 #include "mapdb/files/GroupMgr.h"
-#include "mapdb/files/ResultCode.h"
 #include "mapdb/query/SmallDatabase.h"
 #include "support/Bytes.h"
 #include "support/TemporaryFolder.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "mapdb/codecs/Bits.h"
+#include "mapdb/common/Bits.h"
 #include "mapdb/helpers/CommonTimeInfo.h"
 #include "support/Bytes.h"
 
@@ -12,12 +12,12 @@ std::vector<uint8_t> period(const char* hex) {
   return {bytes.begin(), bytes.end()};
 }
 
-const std::vector<uint8_t> kOften = period("a1 a2"), kOnce = period("b1"), kLast = period("b2 b3");
+const std::vector<uint8_t> often = period("a1 a2"), once = period("b1"), last = period("b2 b3");
 
 TEST(CommonTimeInfo, FrequentItemsComeFirst) {
   CommonTimeInfoGen generator;
-  const TimeRelatedInfo first{{3600, 60, kOnce}, {{7, kOnce}, {8, kOften}, {9, kLast}}};
-  const TimeRelatedInfo second{first.zone, {{5, kOften}}};
+  const TimeRelatedInfo first{{3600, 60, once}, {{7, once}, {8, often}, {9, last}}};
+  const TimeRelatedInfo second{first.zone, {{5, often}}};
   EXPECT_EQ(generator.GetTimeZoneIndex(first.zone), 0);
   for (const TimeRelatedInfo& info : {first, second, TimeRelatedInfo{{1, 2, {}}, {}}})
     generator.AddTimeRelatedInfo(info);
@@ -27,15 +27,15 @@ TEST(CommonTimeInfo, FrequentItemsComeFirst) {
                                   "00 00 00 00  09 00 00 00"
                                   "a1 a2  b2 b3  b1"
                                   "10 0e 00 00  3c 00 00 00  b1"));
-  EXPECT_EQ(generator.GetTimeRestrictionIndex({0, kOften}), 1);
-  EXPECT_EQ(generator.GetTimeRestrictionIndex({0, kLast}), 2);
-  EXPECT_EQ(generator.GetTimeRestrictionIndex({0, kOnce}), 3);
+  EXPECT_EQ(generator.GetTimeRestrictionIndex({0, often}), 1);
+  EXPECT_EQ(generator.GetTimeRestrictionIndex({0, last}), 2);
+  EXPECT_EQ(generator.GetTimeRestrictionIndex({0, once}), 3);
   EXPECT_EQ(generator.GetTimeRestrictionIndex({0, period("c1")}), 0);
 }
 
 TEST(CommonTimeInfo, RecordsReferToTheBlock) {
   CommonTimeInfoGen generator;
-  generator.AddTimeRelatedInfo({{-60, 0, {}}, {{7, kOften}, {8, kLast}}});
+  generator.AddTimeRelatedInfo({{-60, 0, {}}, {{7, often}, {8, last}}});
   const std::string block = generator.GenCommonData();
   const auto record = [](uint32_t zone, uint32_t secondPeriod) {
     BitWriter out;

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "mapdb/helpers/OrvikHelperEx.h"
+#include "mapdb/helpers/RouteAttrAccess.h"
+#include "mapdb/query/SmallDatabase.h"
 #include "support/OpenRegion.h"
 
 namespace {
@@ -46,6 +48,36 @@ TEST_F(OrvikHelperExTest, RoadsTellTheirNames) {
   EXPECT_EQ(GetStreetAddress(road("AB"), type_, addresses, reader_), 2);
   EXPECT_EQ(GetStreetONAddress(road("BE"), type_, addresses, reader_), -1);
   EXPECT_THAT(addresses, SizeIs(2));
+}
+
+// The same set id, but the records are another attribute there.
+TEST_F(OrvikHelperExTest, WhereRecordsLieIsNotCarriedOverToAnotherDatabase) {
+  const FeatureId id = road("AB");
+  const support::TemporaryFolder folder;
+  const small_database::FeatureSet set{
+      .type = "RF", .columns = {{"RA", "RoadDistance", 0x3000000}}, .features = {{0, "1234"}}};
+  support::writeFile(folder.path("data"),
+                     small_database::dataFile(std::vector(id.featSet + 1, set)));
+  OrvikReader other(&open_.environment(), true);
+  ASSERT_EQ(other.OpenFile(folder.path("data"), ORVIK_OPEN_MODE::File), 0u);
+
+  EXPECT_FALSE(RouteAttrAccess::GetRouteAttrs({id.featSet, 0}, &other)) << "of another family";
+  EXPECT_GT(RouteAttrAccess::GetLength(id, reader_), 0u);
+  EXPECT_FALSE(RouteAttrAccess::GetRouteAttrs({id.featSet, 0}, &other));
+}
+
+TEST(OrvikHelperEx, TheLengthOfABridgeMayBeAnyKindOfNumber) {
+  const support::TemporaryFolder folder;
+  support::writeFile(
+      folder.path("data"),
+      small_database::dataFile({{.type = "SC_2",
+                                 .columns = {{"Bridge Length", "FeatureCode", 0x3000000}},
+                                 .features = {{0, "\x2C\x01"}}}}));
+  OrvikEnv* const environment = CreateEnvWithStaticPlugins();
+  OrvikReader reader(environment, true);
+  environment->Release();
+  ASSERT_EQ(reader.OpenFile(folder.path("data"), ORVIK_OPEN_MODE::File), 0u);
+  EXPECT_EQ(GetBridgeLength({0, 0}, "SC_2", &reader), 300u);
 }
 
 TEST_F(OrvikHelperExTest, RoadsTellWhatGuidanceShows) {

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "mapdb/attributes/AttrImplBase.h"
-#include "mapdb/codecs/Bits.h"
-#include "mapdb/files/OrvikMemoryFile.h"
+#include "mapdb/common/Bits.h"
+#include "mapdb/common/OrvikMemoryFile.h"
 #include "mapdb/geometry/TextOutputStream.h"
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/helpers/RouteRecordBuilders.h"

@@ -122,6 +122,9 @@ TEST(AttrIndex3rdLvBlock, readsResidualsAndSurvivesDamage) {
   EXPECT_EQ(block.GetFeatIndex(1), 13u);
   EXPECT_EQ(block.GetFeatIndex(2), 22u);
   EXPECT_EQ(block.GetFeatIndex(3), 40u);
+  const std::string even = support::bytes("0a000000 28000000 07000000 00 040000");  // no bits
+  ASSERT_TRUE(block.FromBuffer(raw(even), even.size()));
+  EXPECT_EQ(block.GetFeatIndex(2), 23u);
   support::feedDamaged(good, [](const std::string& bytes) {
     AttrIndex3rdLvBlock damaged;
     if (!damaged.FromBuffer(raw(bytes), bytes.size())) return;

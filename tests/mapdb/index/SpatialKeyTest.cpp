@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <map>
 #include <random>
 
 #include "mapdb/geometry/Clipping.h"
 #include "mapdb/index/SpatialKeyGenerator.h"
+#include "mapdb/query/PolygonPart.h"
 
 namespace Qz::MapDb {
 namespace {
@@ -17,7 +19,7 @@ using KeyLib::PointLL;
 using testing::ElementsAre;
 using Ranges = std::vector<SpatialKeyRange>;
 
-constexpr float Finest = 1048576;
+constexpr float finest = 1048576;
 
 // A square on the equator: its key plane is as wide as the box, but for a rounding.
 const Box Square{{-1000, 0}, {1000, 2000}};
@@ -34,16 +36,37 @@ TEST(SpatialKeys, numberCellsAlongTheCurve) {
       {0, 1, {2001, 0}, NoKey},
   };
   for (const auto& c : cases) {
-    const SpatialKeyGenerator keys(Square, c.first, c.deepest, 0, Finest);
+    const SpatialKeyGenerator keys(Square, c.first, c.deepest, 0, finest);
     EXPECT_EQ(keys.IndexKey(c.place), c.key) << c.deepest << " " << c.place.x << " " << c.place.y;
+  }
+}
+
+// The curve through the 64 cells of the third level, north at the top. It passes through all four
+// of its states on the second level, and the fourth level shows the state that each cell is in.
+TEST(SpatialKeys, followOneCurveThroughAllItsStates) {
+  constexpr Key curve[8][8] = {{0, 3, 4, 5, 58, 59, 60, 63},     {1, 2, 7, 6, 57, 56, 61, 62},
+                               {14, 13, 8, 9, 54, 55, 50, 49},   {15, 12, 11, 10, 53, 52, 51, 48},
+                               {16, 17, 30, 31, 32, 33, 46, 47}, {19, 18, 29, 28, 35, 34, 45, 44},
+                               {20, 23, 24, 27, 36, 39, 40, 43}, {21, 22, 25, 26, 37, 38, 41, 42}};
+  const SpatialKeyGenerator third(Square, 3, 3, 0, finest), fourth(Square, 4, 4, 0, finest);
+  std::map<Key, BinPoint> cells;  // of the fourth level
+  for (int row = 0; row < 16; ++row)
+    for (int column = 0; column < 16; ++column) {
+      const BinPoint middle(62 + 125 * column, 938 - 125 * row);
+      EXPECT_EQ(third.IndexKey(middle), curve[row / 2][column / 2]) << row << " " << column;
+      cells[fourth.IndexKey(middle)] = middle;
+    }
+  for (Key key = 1; key < 256; ++key) {
+    const BinPoint from = cells.at(key - 1), to = cells.at(key);
+    EXPECT_EQ(std::abs(to.x - from.x) + std::abs(to.y - from.y), 125) << "no neighbour: " << key;
   }
 }
 
 TEST(SpatialKeys, giveObjectsAcrossAnEdgeToTheCellThatTakesThem) {
   const BinRectangle across(990, 500, 1010, 520);
-  EXPECT_EQ(SpatialKeyGenerator(Square, 0, 1, 0, Finest).IndexKey(across), 4u);     // the root
-  EXPECT_EQ(SpatialKeyGenerator(Square, 0, 1, 0.1f, Finest).IndexKey(across), 3u);  // the last one
-  EXPECT_EQ(SpatialKeyGenerator(Square, 1, 1, 0, Finest).IndexKey(across), NoKey);
+  EXPECT_EQ(SpatialKeyGenerator(Square, 0, 1, 0, finest).IndexKey(across), 4u);     // the root
+  EXPECT_EQ(SpatialKeyGenerator(Square, 0, 1, 0.1f, finest).IndexKey(across), 3u);  // the last one
+  EXPECT_EQ(SpatialKeyGenerator(Square, 1, 1, 0, finest).IndexKey(across), NoKey);
 }
 
 TEST(SpatialKeys, scaleTheMapAtTheMiddleOfItsLargerHalf) {
@@ -84,7 +107,7 @@ TEST(SpatialKeys, findEveryObjectInAnArea) {
   struct {
     int first, deepest;
     float margin, ratio;
-  } const settings[] = {{0, 0, 0, Finest}, {0, 6, 0.1f, Finest}, {2, 9, 0.5f, 8}};
+  } const settings[] = {{0, 0, 0, finest}, {0, 6, 0.1f, finest}, {2, 9, 0.5f, 8}};
   for (const Box& box : boxes)
     for (const auto& s : settings) {
       const SpatialKeyGenerator keys(box, s.first, s.deepest, s.margin, s.ratio);
@@ -130,7 +153,7 @@ TEST(SpatialKeys, joinRangesThatTouch) {
 TEST(SpatialKeys, leadBackToTheirCells) {
   for (const int32_t west : {0, 175000000}) {
     const int32_t east = west == 0 ? 10000000 : -175000000;
-    const SpatialKeyGenerator keys({{0, west}, {10000000, east}}, 0, 8, 0.25f, Finest);
+    const SpatialKeyGenerator keys({{0, west}, {10000000, east}}, 0, 8, 0.25f, finest);
     const BinPoint place(west + 4000000, 7000000);
     BinPoint southWest, northEast;
     unsigned level = 0;
@@ -147,7 +170,7 @@ TEST(SpatialKeys, leadBackToTheirCells) {
 }
 
 TEST(SpatialKeys, comeOnceEachFromTheNearestOn) {
-  const SpatialKeyGenerator keys({{40000000, 0}, {50000000, 10000000}}, 1, 4, 0.1f, Finest);
+  const SpatialKeyGenerator keys({{40000000, 0}, {50000000, 10000000}}, 1, 4, 0.1f, finest);
   const BinPoint place(3000000, 46000000);
   Ranges used;
   uint64_t distance = 0, before = 0;
@@ -179,7 +202,7 @@ TEST(QuadTree, snapsPointsToNearEdges) {
 }
 
 TEST(SpatialKeys, cutPolylinesWhereTheCellChanges) {
-  const SpatialKeyGenerator keys(Square, 0, 1, 0, Finest);
+  const SpatialKeyGenerator keys(Square, 0, 1, 0, finest);
   const std::vector<BinPoint> line{{10, 10}, {20, 10},  {30, 10}, {40, 10},
                                    {50, 10}, {50, -10}, {50, -20}};
   std::vector<PartialPolyline> pieces;
@@ -239,7 +262,7 @@ double areaOf(const PartialPolygon& part, const BinPolygon& polygon) {
 }
 
 TEST(SpatialKeys, divideAreasAmongCells) {
-  const SpatialKeyGenerator keys({{-1000000, 0}, {1000000, 2000000}}, 0, 6, 0, Finest);
+  const SpatialKeyGenerator keys({{-1000000, 0}, {1000000, 2000000}}, 0, 6, 0, finest);
   std::vector<BinPoint> points;
   for (int i = 0; i < 400; ++i) {  // a ragged disc, clockwise
     const double angle = -i * 2 * M_PI / 400, radius = i % 2 ? 900000 : 840000;
@@ -280,7 +303,11 @@ TEST(SpatialKeys, divideAreasAmongCells) {
   const BinPoint small[] = {{10, 10}, {10, 20}, {20, 20}};
   ASSERT_TRUE(keys.IndexKey(BinPolygon{small, {3}}, parts, 20));
   ASSERT_EQ(parts.size(), 1u);
-  EXPECT_THAT(parts[0].wholeRings, ElementsAre(0u));
+  EXPECT_THAT(parts[0].wholeRings, ElementsAre()) << "holes only";
+  PolygonPart read;
+  read.pairs = parts[0].pairs;
+  const uint32_t end = 3;
+  EXPECT_TRUE(read.ConnectEntryExitPairs(&end, 1) && !read.partial);
   EXPECT_FALSE(keys.IndexKey(BinPolygon{small, {}}, parts, 20));
 }
 

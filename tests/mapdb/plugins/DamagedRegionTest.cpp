@@ -28,11 +28,11 @@ void askMore(AttrValue& value) {
     line->GetPolyline();
     line->GetLastPoint();
   } else if (auto* const record = dynamic_cast<RouteAttrsValue*>(&value)) {
-    constexpr uint32_t kSomeTime = 500'000'000;
+    constexpr uint32_t someTime = 500'000'000;
     const Restriction* restrictions = nullptr;
     BinPoint point;
     for (const bool toEnd : {false, true}) {
-      record->GetRestrictions(&restrictions, toEnd, kSomeTime);
+      record->GetRestrictions(&restrictions, toEnd, someTime);
       record->GetEndPoint(point, toEnd);
     }
   } else if (auto* const address = dynamic_cast<AttrMultiLanguageStreetAddress*>(&value)) {
@@ -88,7 +88,7 @@ void readAll(OrvikEnv* environment, const std::string& path) {
 
 // The group file only compares the digest at the end of a data file, so all before it may change.
 TEST(DamagedRegion, NeverReadsWhatIsNotThere) {
-  constexpr int kStride = 17, kDigest = 16;
+  constexpr int stride = 17, digest = 16;
   const support::TemporaryFolder folder;
   const region::MadeRegion map(AllSorts, folder.path(), {region::Index::Blocks, true});
   ASSERT_EQ(map.error(), "");
@@ -102,7 +102,7 @@ TEST(DamagedRegion, NeverReadsWhatIsNotThere) {
   };
   const int flips[] = {0x01, 0x80, 0xff};
   size_t count = 0;
-  for (size_t at = 0; at < good.size() - kDigest; at += kStride) {
+  for (size_t at = 0; at < good.size() - digest; at += stride) {
     write(at, static_cast<char>(good[at] ^ flips[count++ % 3]));
     readAll(environment, map.groupPath());
     write(at, good[at]);

@@ -15,9 +15,9 @@
 #include <vector>
 
 #include "mapdb/attributes/AttrMgr.h"
-#include "mapdb/codecs/Bits.h"
-#include "mapdb/files/CachedInputStream.h"
-#include "mapdb/files/OrvikMemoryFile.h"
+#include "mapdb/common/Bits.h"
+#include "mapdb/common/CachedInputStream.h"
+#include "mapdb/common/OrvikMemoryFile.h"
 #include "mapdb/geometry/TextOutputStream.h"
 #include "support/Bytes.h"
 

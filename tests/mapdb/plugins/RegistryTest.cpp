@@ -11,7 +11,7 @@ using namespace Qz::MapDb;
 
 // Name, version and the type name of the codec, in the order in which they were introduced.
 using Encoding = std::tuple<std::string, uint32_t, std::string>;
-const std::vector<Encoding> kEncodings = {
+const std::vector<Encoding> encodings = {
     // clang-format off
     {"DisplayClass", 0x3000000, "Priority"},
     {"MultiName", 0x3000000, "Multi Name"},
@@ -142,7 +142,7 @@ TEST(Registry, HoldsEveryEncodingOnce) {
     plugin.destroy(codec);
   }
   EXPECT_EQ(found.size(), 117u);
-  EXPECT_THAT(found, testing::UnorderedElementsAreArray(kEncodings));
+  EXPECT_THAT(found, testing::UnorderedElementsAreArray(encodings));
 
   OrvikEnv* const env = CreateEnvWithStaticPlugins();
   EXPECT_EQ(env->GetAttrMgr().GetCount(), 117u);

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "mapdb/common/Bits.h"
 #include "mapdb/query/OrvikDataset.h"
 #include "mapdb/query/SmallDatabase.h"
 #include "mapdb/query/TestPlugins.h"
@@ -17,13 +18,22 @@ std::string points(std::initializer_list<int> numbers) {
   return u8({static_cast<int>(numbers.size() / 2)}) + u16(numbers);
 }
 
-// Asks for everything that a file may hold; the answers don't matter.
-void readAll(OrvikEnv* env, const std::string& path) {
+// The attribute "Bits", and then a field that begins inside a byte.
+std::string behindBits(const std::string& field) {
+  BitWriter record;
+  record.write(7, 3);
+  for (const char byte : field) record.write(static_cast<uint8_t>(byte), 8);
+  return record.bytes();
+}
+
+// Asks for everything that a file may hold, and counts the shapes that come.
+int readAll(OrvikEnv* env, const std::string& path) {
   OrvikReader reader(env, true);
-  if (ResultCode::failed(reader.OpenFile(path, ORVIK_OPEN_MODE::File))) return;
+  if (ResultCode::failed(reader.OpenFile(path, ORVIK_OPEN_MODE::File))) return 0;
   reader.SetCacheSize(16384, 4096, 0);
   reader.GetNotes(0);
   ResultSet results;
+  int shapes = 0;
   const auto walk = [&](auto next) {
     for (int left = 50; left > 0 && next(); --left) {
       const FeatureId id = results.GetFeatureId();
@@ -32,8 +42,8 @@ void readAll(OrvikEnv* env, const std::string& path) {
       const BinPolyline* lines;
       const BinRing* rings;
       BinPoint point;
-      results.GetGeometry(lines, true);
-      results.GetGeometry(rings, true);
+      shapes += results.GetGeometry(lines, true) > 0;
+      shapes += results.GetGeometry(rings, true) > 0;
       results.GetGeometry(rings, false);
       results.GetGeometry(point);
     }
@@ -46,6 +56,7 @@ void readAll(OrvikEnv* env, const std::string& path) {
     reader.QueryContain(results, type, {20, 20});
     walk([&] { return results.NextContain(); });
   }
+  return shapes;
 }
 
 class DamagedDatabaseTest : public testing::TestWithParam<bool> {};
@@ -53,17 +64,18 @@ class DamagedDatabaseTest : public testing::TestWithParam<bool> {};
 TEST_P(DamagedDatabaseTest, NeverReadsWhatIsNotThere) {
   const support::TemporaryFolder folder;
   const Environment environment;
-  const FeatureSet lines{.type = "LF",
-                         .kind = 1,
-                         .columns = {{"Bits", "TestBits"},
-                                     {"ShapeLine", "TestLine"},
-                                     {"Partial Polyline", "TestLinePart"}},
-                         .features = {{0, '\7' + points({10, 10, 50, 150})},
-                                      {1, u8({3, 0, 1})},
-                                      {1, u8({3, 1, 2})},
-                                      {0, '\0' + points({10, 50, 20, 50, 30, 50}), 0xFFFFFFFE}},
-                         .masks = {"\x02", "\x04"},
-                         .twoLevels = GetParam()};
+  const FeatureSet lines{
+      .type = "LF",
+      .kind = 1,
+      .columns = {{"Bits", "TestBits"},
+                  {"ShapeLine", "TestLine"},
+                  {"Partial Polyline", "TestLinePart"}},
+      .features = {{0, behindBits(points({10, 10, 50, 150}))},
+                   {1, u8({3, 0, 1})},
+                   {1, u8({3, 1, 2})},
+                   {0, behindBits(points({10, 50, 20, 50, 30, 50})), 0xFFFFFFFE}},
+      .masks = {"\x03", "\x04"},
+      .twoLevels = GetParam()};
   const FeatureSet areas{
       .type = "AF",
       .kind = 2,
@@ -75,6 +87,8 @@ TEST_P(DamagedDatabaseTest, NeverReadsWhatIsNotThere) {
       .twoLevels = GetParam()};
   const std::string good = dataFile({lines, areas}, std::string("\1\0n\0v\0", 6));
   const std::string path = folder.path("data");
+  support::writeFile(path, good);
+  ASSERT_EQ(readAll(environment, path), 5) << "two lines, two areas and a part of one";
   support::feedDamaged(good, [&](const std::string& damaged) {
     std::remove(path.c_str());  // a file that is cut and written again waits for the disk
     support::writeFile(path, damaged);

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "mapdb/attributes/AttrShortcutLinks.h"
-#include "mapdb/codecs/Bits.h"
 #include "mapdb/codecs/VString.h"
+#include "mapdb/common/Bits.h"
 #include "mapdb/plugins/Registry.h"
 #include "mapdb/query/ReadAttr.h"
 #include "mapdb/query/SmallDatabase.h"

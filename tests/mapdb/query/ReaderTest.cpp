@@ -3,7 +3,7 @@
 
 #include <thread>
 
-#include "mapdb/codecs/Bits.h"
+#include "mapdb/common/Bits.h"
 #include "mapdb/query/OrvikDataset.h"
 #include "mapdb/query/SmallDatabase.h"
 #include "mapdb/query/TestPlugins.h"
@@ -40,12 +40,14 @@ FeatureSet numbers(uint32_t count, bool twoLevels) {
   return set;
 }
 
-const std::vector<TypeNames> kTypes = {{"NO", {"ShapePoint", "Linked", "Number", "Bits", "More"}}};
+const std::vector<TypeNames> declaredTypes = {
+    {"NO", {"ShapePoint", "Linked", "Number", "Bits", "More"}}};
 
 class ReaderTest : public testing::Test {
  protected:
   // Writes the data files and their group, and opens it.
-  uint32_t open(std::vector<GroupEntry> files, const std::vector<TypeNames>& types = kTypes) {
+  uint32_t open(std::vector<GroupEntry> files,
+                const std::vector<TypeNames>& types = declaredTypes) {
     for (const GroupEntry& file : files) support::writeFile(folder.path(file.name), file.bytes);
     support::writeFile(folder.path("map.grp"), groupFile(files, types));
     return dataset.OpenGrpFile(folder.path("map.grp"), ORVIK_OPEN_MODE::File);
@@ -112,7 +114,7 @@ INSTANTIATE_TEST_SUITE_P(Caches, ReaderCacheTest,
 TEST_F(ReaderTest, SeveralAttributesAreReadAtOnceInAnyOrder) {
   ASSERT_EQ(open({{"a", dataFile({numbers(10, false)})}}), 0u);
   const auto id = [this](const char* name) { return reader().GetAttrId("NO", name); };
-  const uint32_t wanted[] = {id("Linked"), id("More"), id("Bits"), kNoAttrId, id("Linked"), 200};
+  const uint32_t wanted[] = {id("Linked"), id("More"), id("Bits"), noAttrId, id("Linked"), 200};
   AttrValue* found[6];
   ASSERT_TRUE(reader().GetFeatureAttributes({0, 6}, wanted, 6, found));
   EXPECT_EQ(static_cast<Linked*>(found[0])->GetNumber(), 105u);
@@ -126,7 +128,7 @@ TEST_F(ReaderTest, SeveralAttributesAreReadAtOnceInAnyOrder) {
   EXPECT_FALSE(reader().IsAttrExist({0, 7}, id("Number")));
   EXPECT_EQ(reader().CheckFeatId({0, 9}), 0u);
   EXPECT_EQ(reader().CheckFeatId({0, 10}), ResultCode::NoSuchFeature);
-  EXPECT_EQ(reader().CheckFeatId({0, kNoFeatIndex}), ResultCode::NoSuchFeature);
+  EXPECT_EQ(reader().CheckFeatId({0, noFeatIndex}), ResultCode::NoSuchFeature);
   EXPECT_EQ(reader().CheckFeatId({7, 0}), ResultCode::Unreadable);
   EXPECT_STREQ(reader().GetFileName({0, 0}), "a");
   EXPECT_STREQ(reader().GetAttrName("NO", id("Bits")), "Bits");
@@ -190,7 +192,8 @@ TEST_F(ReaderTest, AGroupFileOpensAllOrNothing) {
     SCOPED_TRACE(test.fault);
     support::writeFile(folder.path("a"), other);
     support::writeFile(folder.path("b"), test.stored);
-    support::writeFile(folder.path("map.grp"), groupFile({{"a", other}, test.entry}, kTypes));
+    support::writeFile(folder.path("map.grp"),
+                       groupFile({{"a", other}, test.entry}, declaredTypes));
     EXPECT_EQ(dataset.OpenGrpFile(folder.path("map.grp"), ORVIK_OPEN_MODE::File), test.result);
   }
   EXPECT_EQ(open({{"a", good}}, {{"NO", {"Bits"}}}), ResultCode::BadGroupFile) << "unlisted names";
@@ -237,6 +240,25 @@ TEST_F(ReaderTest, TaggedFilesOpenOnDemandInActiveRegions) {
   EXPECT_EQ(dataset.OpenFileByFSID(2), ResultCode::NothingToOpen);
   EXPECT_EQ(dataset.OpenFileByTag("north"), ResultCode::BadArgument);
   EXPECT_EQ(count(nullptr), 12);
+}
+
+TEST_F(ReaderTest, AWrongFileIsReadOnceAndForgottenWhenTheRightOneComes) {
+  namespace fs = std::filesystem;
+  const std::string right = dataFile({numbers(8, false)}), path = folder.path("e");
+  ASSERT_EQ(open({{"e", right, 1, 1, "east"}}), 0u);
+  support::writeFile(path, std::string(right.size(), 0));
+  EXPECT_EQ(value({0, 7}, "Bits"), "-");
+
+  // Only a second look into the file would show this change.
+  const fs::file_time_type written = fs::last_write_time(path);
+  support::writeFile(path, right);
+  fs::last_write_time(path, written);
+  EXPECT_EQ(value({0, 7}, "Bits"), "-");
+
+  support::writeFile(path, dataFile({numbers(4, false)}));
+  support::writeFile(folder.path("download"), right);
+  fs::rename(folder.path("download"), path);
+  EXPECT_EQ(value({0, 7}, "Bits"), "7");
 }
 
 TEST_F(ReaderTest, NotesHaveLimits) {
@@ -295,6 +317,7 @@ TEST_F(ReaderTest, DatasetsAreFoundByNameAndReadersAreLentAgain) {
   EXPECT_EQ(pool.CreateDataset(environment)->GetName(), "anonymous_1");
   OrvikDataset* const named = pool.CreateDataset("x", environment);
   EXPECT_EQ(pool.GetDataset("x"), named);
+  EXPECT_EQ(pool.CreateDataset(named->GetName(), environment)->GetName(), "x");
   for (const char* const name : {"x", "anonymous_1", "anonymous_2"}) pool.Remove(name);
   EXPECT_EQ(pool.GetDataset("x"), nullptr);
 

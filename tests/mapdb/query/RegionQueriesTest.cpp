@@ -6,10 +6,10 @@
 #include <optional>
 
 #include "mapdb/geometry/BinSegment.h"
-#include "mapdb/index/SpatialSearcher.h"
 #include "mapdb/plugins/Registry.h"
 #include "mapdb/query/OrvikDataset.h"
 #include "mapdb/query/OrvikReader.h"
+#include "mapdb/query/SpatialSearcher.h"
 #include "region/Maker.h"
 #include "support/TemporaryFolder.h"
 
@@ -170,12 +170,12 @@ TEST_P(RegionQueriesTest, AreasAroundAPoint) {
   }
 }
 
-const char* const kIndexNames[] = {"Flat", "Quarters", "Deep", "Blocks"};
+const char* const indexNames[] = {"Flat", "Quarters", "Deep", "Blocks"};
 
 INSTANTIATE_TEST_SUITE_P(Indexes, RegionQueriesTest,
                          testing::Values(Index::Flat, Index::Quarters, Index::Deep, Index::Blocks),
                          [](const auto& test) {
-                           return kIndexNames[static_cast<size_t>(test.param)];
+                           return indexNames[static_cast<size_t>(test.param)];
                          });
 
 }  // namespace

@@ -16,7 +16,7 @@ using namespace small_database;
 using namespace test_plugins;
 using testing::ElementsAre;
 
-constexpr uint32_t kWithoutKey = 0xFFFFFFFE;  // whole features whose pieces are filed instead
+constexpr uint32_t withoutKey = 0xFFFFFFFE;  // whole features whose pieces are filed instead
 
 // "x y x y", with "|" between the lists.
 template <typename List>
@@ -124,7 +124,7 @@ TEST_F(ResultSetTest, LinesAreTrimmedAndTheirPiecesPutTogether) {
                      {1, u8({6, 3, 4})},
                      {1, u8({6, 1, 2})},
                      {1, u8({6, 0, 1})},
-                     {0, lengthy, kWithoutKey}},
+                     {0, lengthy, withoutKey}},
         .masks = {"\x01", "\x02"}});
   const BinRectangle box(0, 0, 100, 100);
   EXPECT_THAT(find(box), ElementsAre("0: 10 10 50 10", "1: 10 20 10 100|50 100 50 20",
@@ -151,13 +151,13 @@ TEST_F(ResultSetTest, LinesAreTrimmedAndTheirPiecesPutTogether) {
 }
 
 // The outer ring runs clockwise from its south-west corner, the hole the other way.
-const std::string kWithHole = u8({2, 4, 8}) + points({10, 10, 10, 90, 90, 90, 90, 10,  //
-                                                      40, 40, 60, 40, 60, 60, 40, 60});
+const std::string withHole = u8({2, 4, 8}) + points({10, 10, 10, 90, 90, 90, 90, 10,  //
+                                                     40, 40, 60, 40, 60, 60, 40, 60});
 
 TEST_F(ResultSetTest, WholeAreasAreClippedToTheBox) {
   open({.kind = 2,
         .columns = {{"ShapeRing", "TestArea"}},
-        .features = {{0, kWithHole},
+        .features = {{0, withHole},
                      {0, u8({1, 4}) + points({50, 50, 50, 150, 150, 150, 150, 50})},
                      {0, u8({1, 4}) + points({500, 500, 500, 600, 600, 600, 600, 500})}}});
   EXPECT_THAT(find({0, 0, 100, 100}),
@@ -193,7 +193,7 @@ class PartialAreaTest : public ResultSetTest {
     set.features.push_back({0,
                             u8({2, 4, 8}) + points({0, 0, 0, 2000, 2000, 2000, 2000, 0,  //
                                                     400, 400, 500, 400, 500, 500, 400, 500}),
-                            kWithoutKey});
+                            withoutKey});
     open(set);
   }
 };

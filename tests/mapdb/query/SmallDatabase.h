@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "mapdb/codecs/LittleEndian.h"
-#include "mapdb/files/MD5Encoder.h"
+#include "mapdb/common/LittleEndian.h"
+#include "mapdb/common/MD5Encoder.h"
 #include "mapdb/index/SecondLevelBlock.h"
 
 // Map databases of a few features, written byte by byte for tests that need odd ones.

@@ -22,7 +22,7 @@ class NumberFamily : public AttrValue {
 
 class Number : public AttrValueOf<Number, NumberFamily> {
  public:
-  static constexpr AttrEncoding kEncoding{"TestNumber", 0x3000001, "number"};
+  static constexpr AttrEncoding attrEncoding{"TestNumber", 0x3000001, "number"};
   static bool Walk(const Context&, BitSpan& bits, Number* value) {
     const uint32_t number = bits.read(16);
     if (value) value->number_ = number;
@@ -39,7 +39,7 @@ class Number : public AttrValueOf<Number, NumberFamily> {
 // Three bits, so that what follows begins inside a byte.
 class Bits : public AttrValueOf<Bits, NumberFamily> {
  public:
-  static constexpr AttrEncoding kEncoding{"TestBits", 0x3000000, "bits"};
+  static constexpr AttrEncoding attrEncoding{"TestBits", 0x3000000, "bits"};
   static bool Walk(const Context&, BitSpan& bits, Bits* value) {
     const uint32_t number = bits.read(3);
     if (value) value->number_ = number;
@@ -56,7 +56,7 @@ class Bits : public AttrValueOf<Bits, NumberFamily> {
 // 16 bits, which it reads afterwards.
 class Linked : public AttrValueOf<Linked, NumberFamily> {
  public:
-  static constexpr AttrEncoding kEncoding{"TestLinked", 0x3000000, "linked", true};
+  static constexpr AttrEncoding attrEncoding{"TestLinked", 0x3000000, "linked", true};
   static bool Walk(const Context& context, BitSpan& bits, Linked* value) {
     const FeatureId other{context.id.featSet, bits.read(32)};
     uint32_t sum = 0;
@@ -79,23 +79,23 @@ class Linked : public AttrValueOf<Linked, NumberFamily> {
 
 // How lists and points are stored, and under which names.
 struct Small {
-  static constexpr unsigned kCount = 8, kCoordinate = 16;
-  static constexpr AttrEncoding kPoint{"TestPoint", 0x3000000, "point"};
-  static constexpr AttrEncoding kBox{"TestBox", 0x3000000, "box"};
-  static constexpr AttrEncoding kLine{"TestLine", 0x3000000, "polyline"};
-  static constexpr AttrEncoding kArea{"TestArea", 0x3000000, "polygon"};
+  static constexpr unsigned countBits = 8, coordinateBits = 16;
+  static constexpr AttrEncoding pointEncoding{"TestPoint", 0x3000000, "point"};
+  static constexpr AttrEncoding boxEncoding{"TestBox", 0x3000000, "box"};
+  static constexpr AttrEncoding lineEncoding{"TestLine", 0x3000000, "polyline"};
+  static constexpr AttrEncoding areaEncoding{"TestArea", 0x3000000, "polygon"};
   static uint32_t pointCount(BitSpan& bits, const std::vector<uint32_t>&) { return bits.read(8); }
 };
 
 template <typename Format = Small>
 BinPoint readPoint(BitSpan& bits) {
-  const int32_t x = bits.readSigned(Format::kCoordinate);
-  return {x, bits.readSigned(Format::kCoordinate)};
+  const int32_t x = bits.readSigned(Format::coordinateBits);
+  return {x, bits.readSigned(Format::coordinateBits)};
 }
 
 template <typename Format = Small, typename Element, typename Read>
 void readList(BitSpan& bits, std::vector<Element>* list, Read read) {
-  for (uint32_t left = bits.read(Format::kCount); left > 0 && !bits.failed(); --left) {
+  for (uint32_t left = bits.read(Format::countBits); left > 0 && !bits.failed(); --left) {
     const Element element = read(bits);
     if (list) list->push_back(element);
   }
@@ -104,7 +104,7 @@ void readList(BitSpan& bits, std::vector<Element>* list, Read read) {
 template <typename Format>
 class PointOf : public AttrValueOf<PointOf<Format>, AttrPoint> {
  public:
-  static constexpr AttrEncoding kEncoding = Format::kPoint;
+  static constexpr AttrEncoding attrEncoding = Format::pointEncoding;
   static bool Walk(const AttrContext<NoCommonData>&, BitSpan& bits, PointOf* value) {
     const BinPoint point = readPoint<Format>(bits);
     if (value) value->point_ = point;
@@ -122,7 +122,7 @@ using Point = PointOf<Small>;
 template <typename Format>
 class BoxOf : public AttrValueOf<BoxOf<Format>, AttrBoundingBox> {
  public:
-  static constexpr AttrEncoding kEncoding = Format::kBox;
+  static constexpr AttrEncoding attrEncoding = Format::boxEncoding;
   static bool Walk(const AttrContext<NoCommonData>&, BitSpan& bits, BoxOf* value) {
     const BinPoint min = readPoint<Format>(bits), max = readPoint<Format>(bits);
     if (value) value->box_ = {min, max};
@@ -139,7 +139,7 @@ using Box = BoxOf<Small>;
 template <typename Format>
 class LineOf : public AttrValueOf<LineOf<Format>, AttrPolyline> {
  public:
-  static constexpr AttrEncoding kEncoding = Format::kLine;
+  static constexpr AttrEncoding attrEncoding = Format::lineEncoding;
   static bool Walk(const AttrContext<NoCommonData>&, BitSpan& bits, LineOf* value) {
     readList<Format>(bits, value ? &value->points_ : nullptr, readPoint<Format>);
     return true;
@@ -164,7 +164,7 @@ using Line = LineOf<Small>;
 
 class LinePart : public AttrValueOf<LinePart, AttrPartialPolyline> {
  public:
-  static constexpr AttrEncoding kEncoding{"TestLinePart", 0x3000000, "line part"};
+  static constexpr AttrEncoding attrEncoding{"TestLinePart", 0x3000000, "line part"};
   static bool Walk(const Context&, BitSpan& bits, LinePart* value) {
     for (int i = 0; i < 3; ++i) {
       const uint32_t number = bits.read(8);
@@ -184,11 +184,11 @@ class LinePart : public AttrValueOf<LinePart, AttrPartialPolyline> {
 template <typename Format>
 class AreaOf : public AttrValueOf<AreaOf<Format>, AttrPolygon> {
  public:
-  static constexpr AttrEncoding kEncoding = Format::kArea;
+  static constexpr AttrEncoding attrEncoding = Format::areaEncoding;
   static bool Walk(const AttrContext<NoCommonData>&, BitSpan& bits, AreaOf* value) {
-    if (kEncoding.byteAligned) bits.skip(128);  // the box
+    if (attrEncoding.byteAligned) bits.skip(128);  // the box
     std::vector<uint32_t> ends;
-    readList<Format>(bits, &ends, [](BitSpan& b) { return b.read(Format::kCount); });
+    readList<Format>(bits, &ends, [](BitSpan& b) { return b.read(Format::countBits); });
     const uint32_t count = Format::pointCount(bits, ends);
     if (ends.empty() || !std::is_sorted(ends.begin(), ends.end()) || ends.back() > count)
       return false;
@@ -256,7 +256,7 @@ using Area = AreaOf<Small>;
 
 class AreaPart : public AttrValueOf<AreaPart, AttrPartialPolygon> {
  public:
-  static constexpr AttrEncoding kEncoding{"TestAreaPart", 0x3000000, "area part"};
+  static constexpr AttrEncoding attrEncoding{"TestAreaPart", 0x3000000, "area part"};
   static bool Walk(const Context&, BitSpan& bits, AreaPart* value) {
     const uint32_t reference = bits.read(8);
     const uint8_t type = static_cast<uint8_t>(bits.read(8));

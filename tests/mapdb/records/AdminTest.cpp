@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "mapdb/common/Utf8Case.h"
 #include "mapdb/records/Admin.h"
 #include "mapdb/records/HouseNumber.h"
-#include "mapdb/records/Utf8Case.h"
 
 namespace Qz::MapDb {
 namespace {

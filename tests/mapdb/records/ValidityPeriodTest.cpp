@@ -9,7 +9,7 @@ namespace {
 using support::bytes;
 
 // Periods as they are stored, by the text that they have.
-const std::pair<std::string, std::string> kPeriods[] = {
+const std::pair<std::string, std::string> periods[] = {
     {"[(h7){h2}]", "01 00 07  01 00 02"},
     {"[(h22){h8}]", "01 00 16  01 00 08"},
     {"[(h7m30)(h9)]", "03 00 07 1e  11 00 09"},
@@ -31,7 +31,7 @@ const std::pair<std::string, std::string> kPeriods[] = {
 };
 
 std::string stored(const std::string& text) {
-  for (const auto& [name, hex] : kPeriods)
+  for (const auto& [name, hex] : periods)
     if (name == text) return bytes(hex);
   ADD_FAILURE() << text;
   return {};
@@ -46,7 +46,7 @@ ValidityPeriod periodOf(const std::string& data) {
 }
 
 TEST(ValidityPeriod, WritesItsText) {
-  for (const auto& [text, hex] : kPeriods) {
+  for (const auto& [text, hex] : periods) {
     const std::string data = bytes(hex);
     EXPECT_EQ(periodOf(data).ToString(), text);
     EXPECT_EQ(periodOf(data + "more").ByteSize(), data.size());
@@ -157,7 +157,7 @@ TEST(ValidityPeriod, CombinesPeriods) {
 
 TEST(ValidityPeriod, SurvivesDamage) {
   std::string tree;
-  for (const auto& [text, hex] : kPeriods)
+  for (const auto& [text, hex] : periods)
     tree = tree.empty() ? bytes(hex) : join(tree, '\x40', bytes(hex));
   ASSERT_EQ(periodOf(tree).ByteSize(), tree.size());
   support::feedDamaged(tree, [](const std::string& damaged) {

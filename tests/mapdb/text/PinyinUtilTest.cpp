@@ -9,15 +9,16 @@ namespace {
 using namespace Qz::MapDb;
 using testing::ElementsAre;
 
-constexpr char kOne[] = "\xE4\xB8\x80", kMany[] = "\xE4\xB8\x81", kLast[] = "\xE9\xBE\xA5";
+constexpr char oneSound[] = "\xE4\xB8\x80", manySounds[] = "\xE4\xB8\x81",
+               lastCharacter[] = "\xE9\xBE\xA5";
 
 class PinyinTest : public testing::Test {
  protected:
   PinyinTest() {
     support::writeFile(folder_.path("classes"), support::bytes("07 01 08 02 09"));
-    support::writeFile(folder_.path("spellings"), "\xEF\xBB\xBF" + std::string(kOne) + "\tyi \t\n" +
-                                                      "\n" + "ab\n" + kMany +
-                                                      " ding|zheng||dong|\n" + kLast + " ");
+    support::writeFile(folder_.path("spellings"), "\xEF\xBB\xBF" + std::string(oneSound) +
+                                                      "\tyi \t\n" + "\n" + "ab\n" + manySounds +
+                                                      " ding|zheng||dong|\n" + lastCharacter + " ");
     pinyin_ = std::make_unique<PinyinUtil>(folder_.path("classes"), folder_.path("spellings"));
   }
 
@@ -39,7 +40,7 @@ TEST_F(PinyinTest, ReadsItsFiles) {
   EXPECT_FALSE(pinyin_->getFirstPinyin(0x9FA5));
 
   EXPECT_EQ(pinyin_->getHomophone(0x4E00), 0x0107);
-  EXPECT_EQ(pinyin_->getHomophone(PointerWord{kMany}), 0x0208);
+  EXPECT_EQ(pinyin_->getHomophone(PointerWord{manySounds}), 0x0208);
   for (const int code : {0x4DFF, 0x4E02, 0x9FA6})
     EXPECT_EQ(pinyin_->getHomophone(static_cast<uint16_t>(code)), 0xFFFF);
   EXPECT_EQ(pinyin_->getHomophone(PointerWord{"abc"}), 0xFFFF);
@@ -51,7 +52,8 @@ TEST_F(PinyinTest, ReadsItsFiles) {
 
 TEST_F(PinyinTest, SpellsTextsByFirstLetters) {
   EXPECT_THAT(spell("A1", 2), ElementsAre("A1", "AY"));
-  EXPECT_THAT(spell(std::string(kMany) + "7" + kOne, 4), ElementsAre("D7Y", "Z7Y", "DQY", "ZQY"));
+  EXPECT_THAT(spell(std::string(manySounds) + "7" + oneSound, 4),
+              ElementsAre("D7Y", "Z7Y", "DQY", "ZQY"));
   EXPECT_THAT(spell("a b", 1), ElementsAre("A B"));
   EXPECT_THAT(spell("-", 0), ElementsAre());
   EXPECT_THAT(spell("a\xC3\xA9", -1), ElementsAre());

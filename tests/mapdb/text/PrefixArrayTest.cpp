@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "mapdb/codecs/LittleEndian.h"
+#include "mapdb/common/LittleEndian.h"
 #include "mapdb/text/PrefixArray.h"
 #include "support/Bytes.h"
 
@@ -9,11 +9,11 @@ namespace {
 using namespace Qz::MapDb;
 
 // The table stands behind the four bytes of a header, the texts behind the table.
-constexpr uint32_t kTable = 4;
+constexpr uint32_t table = 4;
 
 std::string blockOf(const std::vector<std::string>& texts) {
   std::string block = "head", bytes;
-  const size_t start = kTable + 8 * (texts.size() + 1);
+  const size_t start = table + 8 * (texts.size() + 1);
   for (size_t i = 0; i <= texts.size(); ++i) {
     AppendLittle(block, static_cast<uint32_t>(100 + i));
     AppendLittle(block, static_cast<uint32_t>(start + bytes.size()));
@@ -23,7 +23,7 @@ std::string blockOf(const std::vector<std::string>& texts) {
 }
 
 bool set(PrefixArray& array, const std::string& block, uint32_t count) {
-  return array.Set(reinterpret_cast<const uint8_t*>(block.data()), block.size(), kTable, count);
+  return array.Set(reinterpret_cast<const uint8_t*>(block.data()), block.size(), table, count);
 }
 
 TEST(PrefixArray, SearchesTheTextsOfABlock) {

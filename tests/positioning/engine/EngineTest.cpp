@@ -86,9 +86,45 @@ TEST_F(Engine, CarriesTheVehicleThroughAShortOutage) {
     EXPECT_TRUE(passenger.has(onRoute)) << second;
   }
   EXPECT_EQ(passenger.notified, 21);
+  EXPECT_EQ(passenger.seen.m_VehicleLocation.m_nSpeed, 0);
   cycle(fixAt({-70, 0}, 90, 30, 21));
   EXPECT_NEAR(passenger.place().east, -70, 2);
   EXPECT_TRUE(passenger.has(onRoute));
+}
+
+// A parked host sends the same fix again and again, and these never reach the engine.
+TEST_F(Engine, GoesOnWorkingForAParkedVehicle) {
+  const auto wait = [this] {
+    for (int second = 0; second < 10; ++second) engine.OneProc();
+    return passenger.seen.m_NavStatus;
+  };
+  engine.SetUser(&passenger, 0);
+  cycle(fixAt({-500, 3}, 90, 0, 1));
+  wait();
+  engine.SetUser(&passenger, NE_MODE_TILES);
+  EXPECT_EQ(wait(), NAV_STATUS_NO_TILE | NAV_STATUS_TILES_NEEDED);
+  passenger.AddMmTile(TJunction::makeTile());
+  EXPECT_EQ(wait(), NAV_STATUS_ROAD | NAV_STATUS_ALIGNED);
+  startRoute(NE_MODE_TILES | NE_MODE_ROUTES);
+  EXPECT_EQ(wait(), onRoute);
+  EXPECT_NEAR(passenger.metresToTurn(), 500, 2);
+}
+
+TEST_F(Engine, LogsOneRecordForEachFix) {
+  const support::TemporaryFolder folder;
+  startRoute(NE_MODE_ROUTES);
+  engine.SetNavlog(true, folder.path());
+  for (int second = 1; second <= 3; ++second)
+    cycle(fixAt({second * 10.0 - 500, 0}, 90, 10, second));
+  for (int second = 0; second < 100; ++second) engine.OneProc();
+  engine.SetNavlog(false, {});
+  const std::string log =
+      support::readFile(std::filesystem::directory_iterator(folder.path())->path() / "Navlog.xml");
+  int records = 0;
+  for (size_t at = log.find("<Navigation_session solution=\"SDK\" version=\"Nav");
+       (at = log.find("<Nav_loop", at + 1)) != std::string::npos;)
+    ++records;
+  EXPECT_EQ(records, 3);
 }
 
 // The first answer of a server may have no shape yet.

@@ -5,12 +5,12 @@
 #include <map>
 #include <utility>
 
-#include "positioning/engine/TxIndicator.h"
-#include "positioning/geometry/Snap.h"
 #include "positioning/horizon/Messages.h"
 #include "positioning/horizon/Network.h"
 #include "positioning/horizon/QzMpp.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/log/NAVLogWriter.h"
+#include "positioning/snapping/Snap.h"
 #include "support/TemporaryFolder.h"
 
 namespace CPNL::Test {
@@ -133,6 +133,16 @@ TEST_F(Horizon, EverythingOnThePathIsToldOnceAndAtItsPlace) {
   int next = 0;
   for (const EHMessageIndi& message : of(told, MPPMESSAGE_PROFILESHORT))
     EXPECT_EQ(fieldOf(message, MppField::CyclicCounter), next++ % 4);
+}
+
+TEST_F(Horizon, TheEdgeAfterTheVehiclesOwnIsComparedWithIt) {
+  ahead.m_pAdas->m_nTunnel = 1;
+  const Messages segments = of(drive(Network::head(from), 260, 1), MPPMESSAGE_SEGMENT);
+  const auto tunnel = std::ranges::find_if(segments, [](const EHMessageIndi& segment) {
+    return fieldOf(segment, MppField::Tunnel) == 1;
+  });
+  ASSERT_NE(tunnel, segments.end());
+  EXPECT_NEAR(fieldOf(*tunnel, MppField::Offset), 50 + 40, 1);
 }
 
 TEST_F(Horizon, SegmentsTellTheRoadsAttributes) {

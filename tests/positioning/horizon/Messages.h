@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "positioning/engine/TxIndicator.h"
 #include "positioning/horizon/MppMessage.h"
+#include "positioning/indicator/TxIndicator.h"
 
 namespace CPNL::Test {
 

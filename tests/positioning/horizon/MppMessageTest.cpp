@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "positioning/engine/TxIndicator.h"
 #include "positioning/horizon/MppMessage.h"
 #include "positioning/horizon/QzMpp.h"
 #include "positioning/horizon/QzMppLogWriter.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/log/NAVLogWriter.h"
 #include "support/TemporaryFolder.h"
 

@@ -15,6 +15,14 @@ TEST(CommonFunc, CutsLongLines) {
   EXPECT_EQ(QzCommonFunc::PrintToString("%sx", most.c_str()), std::string(508, 'x') + "...\n");
 }
 
+TEST(CommonFunc, TellsDatesThatDoNotFitThirtyTwoBits) {
+  QzTime time;
+  QzCommonFunc::GetCurrentUTCTime(4'107'546'061, time);
+  EXPECT_EQ(std::tuple(time.m_nYear, time.m_nMonth, time.m_nDay, time.m_nHour, time.m_nMinute,
+                       time.m_nSecond, time.m_nWeekday),
+            std::tuple(2100, 3, 1, 1, 1, 1, 1));
+}
+
 TEST(CommonFunc, MakesFoldersAndFilesInThem) {
   const support::TemporaryFolder folder;
   EXPECT_FALSE(QzCommonFunc::CreateDir(folder.path("a/b")));

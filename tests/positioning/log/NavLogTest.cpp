@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <vector>
 
-#include "positioning/engine/TxIndicator.h"
+#include "positioning/indicator/TxIndicator.h"
 #include "positioning/log/NAVLogWriter.h"
 #include "positioning/support/RoadMap.h"
 #include "positioning/tiles/QzSolution.h"
@@ -105,12 +105,11 @@ TEST_F(NavLog, TellsEachCycle) {
   const TxVehicleLocation filtered = fix;
   log_.NavLog({indicator, 3, nullptr, nullptr, &filtered});
 
-  fix.m_nIncMilliSec = 1000;
-  log_.NavLog({indicator});  // nothing new
+  log_.NavLog({.m_Indicator = indicator, .m_bPredicted = true});  // nothing new
   log_.SelectRoad(TxIndex(1, 2, 3, 4, FID::TYPE_TILE_EDGE));
   indicator.m_nNeMode = NE_MODE_ROUTES;
   indicator.m_NavStatus = NAV_STATUS_ROUTE;
-  log_.NavLog({indicator});
+  log_.NavLog({.m_Indicator = indicator, .m_bPredicted = true});
   log_.Stop();
 
   ASSERT_EQ(runs().size(), 1u);
@@ -135,7 +134,7 @@ TEST_F(NavLog, TellsEachCycle) {
 </Nav_loop>
 <Nav_loop>
 	<UserSelect>1,2,3,4</UserSelect>
-	<Fix>4800000.00,-1100000.50,5000,-12,0,12.00,270,4,200,1000,1,0,0,0,10,0,0,0</Fix>
+	<Fix>4800000.00,-1100000.50,5000,-12,0,12.00,270,4,200,0,1,0,0,0,10,0,0,0</Fix>
 	<Ind>0.00,0.00,4,-1,-1,-1,-1,-1,12,12,0,7,0,0,0.46</Ind>
 </Nav_loop>
 </Navigation_session>

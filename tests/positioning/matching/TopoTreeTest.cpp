@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "positioning/geometry/Snap.h"
 #include "positioning/matching/HazardSpotTree.h"
 #include "positioning/matching/RoadWalk.h"
 #include "positioning/matching/TxTopoTree.h"
+#include "positioning/snapping/Snap.h"
 #include "positioning/support/RoadMap.h"
 
 namespace {

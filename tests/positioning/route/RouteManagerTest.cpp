@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "positioning/geometry/Snap.h"
 #include "positioning/route/TxRouteManager.h"
+#include "positioning/snapping/Snap.h"
 #include "positioning/support/TJunction.h"
 #include "positioning/tiles/QzSolution.h"
 

@@ -126,6 +126,7 @@ TEST(TileManager, LinksNeighboursWhereTheSchemeSaysSo) {
 
   EXPECT_EQ(manager.CleanTiles(placeAt(0, 5000), 3500), 1);
   EXPECT_EQ(east->m_setLinkedTiles.size(), 1u) << "its own id stays";
+  EXPECT_EQ(manager.CleanTiles(placeAt(0, 50000), 3500), 1) << "although it is linked to itself";
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <cstdint>
 #include <deque>
+#include <functional>
+#include <map>
 #include <memory>
 #include <utility>
 
@@ -22,6 +25,31 @@ class fifo_scheduler {
   std::deque<Job> m_jobs;
 };
 
+// A job for prio_scheduler.
+struct prio_task_func {
+  uint32_t m_priority = 0;  // a larger one runs earlier
+  std::function<void()> m_function;
+
+  void operator()() const {
+    if (m_function) m_function();
+  }
+};
+
+// Scheduling policy: the job of the highest priority runs first, equal ones in their order.
+template <class Job>
+class prio_scheduler {
+ public:
+  bool empty() const { return m_jobs.empty(); }
+  void push(Job job) {
+    const uint32_t priority = job.m_priority;
+    m_jobs.emplace(priority, std::move(job));
+  }
+  Job pop() { return std::move(m_jobs.extract(m_jobs.begin()).mapped()); }
+
+ private:
+  std::multimap<uint32_t, Job, std::greater<>> m_jobs;
+};
+
 // Sets a pool's size. It keeps the pool's core alive, but not the pool from shutting down.
 template <class Core>
 class resize_controller {
@@ -40,11 +68,24 @@ struct static_size {
 
 // Shut-down policy: every job that was scheduled runs to its end, then all workers are joined.
 struct wait_for_all_tasks {
+  static constexpr bool joins_workers = true;
+
   template <class Core>
   static void shutdown(Core& core) {
     core.wait_until_idle();
     core.terminate();
     core.join();
+  }
+};
+
+// Shut-down policy: what waits is dropped, and nobody waits for what runs.
+struct immediately {
+  static constexpr bool joins_workers = false;
+
+  template <class Core>
+  static void shutdown(Core& core) {
+    core.terminate();
+    core.clear();
   }
 };
 

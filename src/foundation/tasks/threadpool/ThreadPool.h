@@ -25,6 +25,10 @@ class thread_pool {
   }
 
   bool schedule(Job job) { return m_core->schedule(std::move(job)); }
+  // Drops the jobs that wait.
+  void clear() { m_core->clear(); }
+  // Before the last copy goes. Jobs that are scheduled afterwards never run.
+  void shutdown() { m_core->shutdown(); }
   // `size_controller().resize(n)` changes the number of workers; surplus ones end after their job.
   auto size_controller() { return resize_controller(m_core); }
   unsigned size() const { return m_core->size(); }

@@ -32,7 +32,7 @@ class OwnAttr {
 
  private:
   struct Set {
-    uint32_t attr = kNoAttrId;
+    uint32_t attr = noAttrId;
     AttrValuePtr value;
     Family* family = nullptr;
     FeatureId held;  // the feature that the value was decoded for

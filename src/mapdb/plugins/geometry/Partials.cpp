@@ -11,7 +11,7 @@ namespace {
 
 class PartialPolylineStd : public AttrValueOf<PartialPolylineStd, AttrPartialPolyline> {
  public:
-  static constexpr AttrEncoding kEncoding{"PartialPolyline", 0x3000000, "partial polyline"};
+  static constexpr AttrEncoding attrEncoding{"PartialPolyline", 0x3000000, "partial polyline"};
 
   static bool Walk(const Context&, BitSpan& bits, PartialPolylineStd* value) {
     const uint32_t reference = bits.read(32), begin = bits.read(32), end = bits.read(32);
@@ -58,7 +58,7 @@ class StoredPartialPolygon : public AttrPartialPolygon {
   }
 
   void Clear() {
-    reference_ = kNoFeatIndex;
+    reference_ = noFeatIndex;
     cellType_ = 0;
     cell_ = {};
     holes_.clear();
@@ -66,7 +66,7 @@ class StoredPartialPolygon : public AttrPartialPolygon {
   }
 
  protected:
-  uint32_t reference_ = kNoFeatIndex;
+  uint32_t reference_ = noFeatIndex;
   uint8_t cellType_ = 0;
   BinRectangle cell_;
   std::vector<uint32_t> holes_;
@@ -75,7 +75,7 @@ class StoredPartialPolygon : public AttrPartialPolygon {
 
 class PartialPolygonStd : public AttrValueOf<PartialPolygonStd, StoredPartialPolygon> {
  public:
-  static constexpr AttrEncoding kEncoding{"PartialPolygon", 0x3000000, "partial polygon", true};
+  static constexpr AttrEncoding attrEncoding{"PartialPolygon", 0x3000000, "partial polygon", true};
 
   static bool Walk(const Context&, BitSpan& bits, PartialPolygonStd* value) {
     const uint32_t reference = bits.read(32);
@@ -152,16 +152,16 @@ struct PartialPolygonTables : GroupTables {
 class PartialPolygonV2
     : public AttrValueOf<PartialPolygonV2, StoredPartialPolygon, PartialPolygonTables> {
  public:
-  static constexpr AttrEncoding kEncoding{"PartialPolygon", 0x3010101, "partial polygon"};
+  static constexpr AttrEncoding attrEncoding{"PartialPolygon", 0x3010101, "partial polygon"};
 
   static bool Walk(const Context& context, BitSpan& bits, PartialPolygonV2* value) {
     int32_t reference = 0, pairs = 0, holes = 0;
     if (!context.common.reference.FromBits(bits, reference)) return false;
     const auto cellType = static_cast<uint8_t>(bits.read(2));
 
-    constexpr size_t kLeastPairBits = 16;
+    constexpr size_t leastPairBits = 16;
     if (!context.common.pairCount.FromBits(bits, pairs)) return false;
-    if (pairs > 0 && static_cast<size_t>(pairs) > bits.left() / kLeastPairBits) return false;
+    if (pairs > 0 && static_cast<size_t>(pairs) > bits.left() / leastPairBits) return false;
     for (int32_t i = 0; i < pairs; ++i) {
       VarUInt32 entry, exit;
       if (!entry.FromBits(bits) || !exit.FromBits(bits)) return false;
@@ -193,7 +193,7 @@ class PartialPolygonV2
 
   uint32_t FromFeature(const FeatureId& id) override {
     auto* const other = ReadAttr<AttrPartialPolygon>(reader(), id, OrvikSymbol::PARTIAL_POLYGON);
-    if (!other) return kNoShape;
+    if (!other) return noShape;
     const uint32_t reference = other->GetReferenceId();
     const uint8_t cellType = other->GetQuadCellType();
     std::vector<uint32_t> holes = copy(&AttrPartialPolygon::GetHoleIndexes, *other);

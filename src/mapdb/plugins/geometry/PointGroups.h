@@ -48,7 +48,7 @@ class KeptBits {
     start_ = data.position() % 8;
     end_ = start_ + data.left();
     bytes_.assign(from, from + (end_ + 7) / 8);
-    bytes_.resize(bytes_.size() + kSpare);
+    bytes_.resize(bytes_.size() + spare);
   }
   // From the bit on that was counted from the first one.
   BitSpan From(size_t bit) const {
@@ -59,7 +59,7 @@ class KeptBits {
   bool IsWithin(const BitSpan& read) const { return !read.failed() && read.position() <= end_; }
 
  private:
-  static constexpr size_t kSpare = 8;  // spares the last bits a slower way of reading
+  static constexpr size_t spare = 8;  // spares the last bits a slower way of reading
 
   std::vector<uint8_t> bytes_;
   size_t start_ = 0;

@@ -23,7 +23,7 @@ class PointValue : public AttrValueOf<Value, AttrPoint, Common> {
 // Longitude and latitude.
 class PointStd : public PointValue<PointStd> {
  public:
-  static constexpr AttrEncoding kEncoding{"Point", 0x3010000, "point"};
+  static constexpr AttrEncoding attrEncoding{"Point", 0x3010000, "point"};
 
   static bool Walk(const Context&, BitSpan& bits, PointStd* value) {
     const BinPoint point = ReadPoint(bits);
@@ -44,10 +44,10 @@ class PointStd : public PointValue<PointStd> {
 
 // The one key under which all points are filed.
 struct SameKey : NoCommonData {
-  static constexpr uint32_t kKey = 1;
-  bool KeysForQuery(const char*, AttrKeys& keys) const { return keys.add(kKey); }
+  static constexpr uint32_t key = 1;
+  bool KeysForQuery(const char*, AttrKeys& keys) const { return keys.add(key); }
   bool KeysForAttribute(OrvikReader*, const FeatureId&, AttrKeys& keys) const {
-    return keys.add(kKey);
+    return keys.add(key);
   }
 };
 
@@ -61,14 +61,15 @@ bool findCorner(OrvikReader* reader, const FeatureId& id, BinPoint& corner) {
 // Steps from the corner of the cell, in a byte each.
 class PointV1 : public PointValue<PointV1, SameKey> {
  public:
-  static constexpr AttrEncoding kEncoding{"Point", 0x3020000, "point"};
+  static constexpr AttrEncoding attrEncoding{"Point", 0x3020000, "point"};
 
   static bool Walk(const Context& context, BitSpan& bits, PointV1* value) {
     const auto dx = static_cast<int32_t>(bits.read(8)), dy = static_cast<int32_t>(bits.read(8));
     BinPoint corner;
     if (!value) return true;
     if (!findCorner(context.reader, context.id, corner)) return false;
-    value->point_ = {RoundQuadCell(corner.x) + kStep * dx, RoundQuadCell(corner.y) + kStep * dy};
+    value->point_ = {RoundQuadCell(corner.x) + cellStep * dx,
+                     RoundQuadCell(corner.y) + cellStep * dy};
     return true;
   }
 
@@ -82,7 +83,7 @@ class PointV1 : public PointValue<PointV1, SameKey> {
   }
 
  private:
-  static constexpr int32_t kStep = 20;
+  static constexpr int32_t cellStep = 20;
 
   // Not the next multiple of ten below: writers count from here.
   static int32_t RoundQuadCell(int32_t coordinate) { return (coordinate - 9) / 10 * 10; }
@@ -91,7 +92,7 @@ class PointV1 : public PointValue<PointV1, SameKey> {
 // Steps from the corner of the cell, as signed numbers.
 class PointV2 : public PointValue<PointV2, SameKey> {
  public:
-  static constexpr AttrEncoding kEncoding{"Point", 0x3000001, "point"};
+  static constexpr AttrEncoding attrEncoding{"Point", 0x3000001, "point"};
 
   static bool Walk(const Context& context, BitSpan& bits, PointV2* value) {
     VInt32 dx, dy;
@@ -111,7 +112,7 @@ class PointV2 : public PointValue<PointV2, SameKey> {
 
 class BoundingBox : public AttrValueOf<BoundingBox, AttrBoundingBox> {
  public:
-  static constexpr AttrEncoding kEncoding{"BoundingBox", 0x3000000, "BoudingBox"};
+  static constexpr AttrEncoding attrEncoding{"BoundingBox", 0x3000000, "BoudingBox"};
 
   static bool Walk(const Context&, BitSpan& bits, BoundingBox* value) {
     const BinPoint southWest = ReadPoint(bits), northEast = ReadPoint(bits);

@@ -43,7 +43,7 @@ class StoredPolygon : public AttrPolygon {
   uint32_t pointCount() const { return ends_.empty() ? 0 : ends_.back(); }
 
   BinRectangle boundary_;
-  std::vector<uint32_t> ends_;  // of the rings, in rising order
+  std::vector<uint32_t> ends_;  // of the rings, in rising order; a ring may be empty
   PointRange range_;
 
  private:
@@ -98,7 +98,7 @@ bool StoredPolygon::ToPlomb(OutputStream* out) {
 // The boundary, a count of rings and their ends, then the points.
 class PolygonStd : public AttrValueOf<PolygonStd, StoredPolygon> {
  public:
-  static constexpr AttrEncoding kEncoding{"Polygon", 0x3000000, "polygon", true};
+  static constexpr AttrEncoding attrEncoding{"Polygon", 0x3000000, "polygon", true};
 
   static bool Walk(const Context&, BitSpan& bits, PolygonStd* value) {
     const BinPoint lower = ReadPoint(bits), upper = ReadPoint(bits);
@@ -108,12 +108,12 @@ class PolygonStd : public AttrValueOf<PolygonStd, StoredPolygon> {
     uint32_t count = 0;
     for (uint32_t i = 0; i < rings; ++i) {
       const uint32_t end = bits.read(32);
-      if (end <= count) return false;
+      if (end < count) return false;
       count = end;
       if (value) value->ends_.push_back(end);
     }
-    if (count > bits.left() / kPointBits) return false;
-    if (!value) return bits.skip(kPointBits * count);
+    if (count > bits.left() / pointBits) return false;
+    if (!value) return bits.skip(pointBits * count);
     value->boundary_ = {lower, upper};
     std::vector<BinPoint>& points = value->range_.TakeAll();
     points.resize(count);
@@ -155,7 +155,7 @@ class PolygonStd : public AttrValueOf<PolygonStd, StoredPolygon> {
   }
 
  private:
-  static constexpr size_t kPointBits = 64;
+  static constexpr size_t pointBits = 64;
 
   bool readPoints(uint32_t, uint32_t, BinPoint*) override { return false; }  // all are there
 };
@@ -176,7 +176,7 @@ struct PolygonV4Tables : GroupTables {
 // from the boundary's lower left.
 class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> {
  public:
-  static constexpr AttrEncoding kEncoding{"Polygon", 0x3010000, "polygon"};
+  static constexpr AttrEncoding attrEncoding{"Polygon", 0x3010000, "polygon"};
 
   static bool Walk(const Context& context, BitSpan& bits, PolygonV4* value) {
     const BinPoint lower = ReadPoint(bits);
@@ -193,20 +193,20 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
     int32_t rings = 0;
     if (!tables.ringCount.FromBits(bits, rings)) return false;
     // What the sizes of the groups leave room for.
-    const size_t limit = bits.left() / kGroupSizeBits * kPerGroup;
-    if (rings < 1 || static_cast<size_t>(rings) > limit) return false;
+    const size_t limit = bits.left() / groupSizeBits * perGroup;
+    if (rings < 1 || static_cast<size_t>(rings) > limit + perGroup) return false;
     size_t count = 0;
     for (int32_t i = 0; i < rings; ++i) {
       int32_t size = 0;
-      if (!tables.ringSize.FromBits(bits, size) || size < 1) return false;
+      if (!tables.ringSize.FromBits(bits, size) || size < 0) return false;
       count += static_cast<size_t>(size);
       if (count > limit) return false;
       if (value) value->ends_.push_back(static_cast<uint32_t>(count));
     }
 
     size_t size = 0;
-    const auto groupCount = static_cast<uint32_t>((count - 1) / kPerGroup + 1);
-    if (!PointGroups::PassSizes(bits, groupCount, kGroupSizeBits, 0, size,
+    const auto groupCount = static_cast<uint32_t>((count + perGroup - 1) / perGroup);
+    if (!PointGroups::PassSizes(bits, groupCount, groupSizeBits, 0, size,
                                 value ? &value->groups_ : nullptr))
       return false;
     const BitSpan data = bits.sub(size);
@@ -228,7 +228,7 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
 
   uint32_t FromFeature(const FeatureId& id) override {
     auto* const other = ReadAttr<AttrPolygon>(reader(), id, PlombSymbol::SHAPE_RING);
-    if (!other) return kNoShape;
+    if (!other) return noShape;
     const uint32_t* rings = nullptr;
     const BinPoint* points = nullptr;
     const uint32_t ringCount = other->GetRings(&rings), count = other->GetPoints(&points);
@@ -243,8 +243,8 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
   }
 
  private:
-  static constexpr uint32_t kPerGroup = 100;
-  static constexpr unsigned kGroupSizeBits = 16;
+  static constexpr uint32_t perGroup = 100;
+  static constexpr unsigned groupSizeBits = 16;
 
   // Reads a point as its distance from another one to the north-east.
   static bool readFrom(BitSpan& bits, const BinPoint& from, BinPoint& point) {
@@ -261,7 +261,7 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
       readFrom(in, boundary_.min, point);
       return point;
     };
-    return groups_.Read<kPerGroup>(first, last, {common().dx, common().dy}, groupStart, out);
+    return groups_.Read<perGroup>(first, last, {common().dx, common().dy}, groupStart, out);
   }
 
   PointGroups groups_;

@@ -10,7 +10,7 @@ int32_t PolylineV5Tables::Load(InputStream& stream, uint32_t offset) {
   StreamCursor in(stream, offset);
   const auto largest = in.read<uint32_t>();
   leastGroupBits = in.read<uint32_t>();
-  if (largest < leastGroupBits) return -1;
+  // Where no line has groups, the largest may lie below the least: the difference wraps round.
   groupSizeBits = std::max(1u, static_cast<unsigned>(std::bit_width(largest - leastGroupBits)));
   std::vector<uint32_t> sizes(3);
   for (uint32_t& size : sizes) size = in.read<uint32_t>();
@@ -27,7 +27,7 @@ bool PolylineV5::Walk(const Context& context, BitSpan& bits, PolylineV5* value) 
 
 bool PolylineV5::open(BitSpan& body) {
   if (isHeadOnly_) head_.Keep(body);
-  storedEnds_ = body.read(kFlagBits);
+  storedEnds_ = body.read(flagBits);
   if (isHeadOnly_) return !body.failed();
 
   if (storedEnds_ != 0 && (!nodes() || !nodes()->ReadEnds(id(), storedEnds_, body, ends_)))

@@ -20,7 +20,7 @@ struct PolylineV5Tables : GroupTables {
 // stores, these ends, the number of points and the groups. See RoadNodes about the other ends.
 class PolylineV5 : public AttrValueOf<PolylineV5, PolylineWithoutEnds<20>, PolylineV5Tables> {
  public:
-  static constexpr AttrEncoding kEncoding{"Polyline", 0x3030001, "polyline"};
+  static constexpr AttrEncoding attrEncoding{"Polyline", 0x3030001, "polyline"};
   static bool Walk(const Context& context, BitSpan& bits, PolylineV5* value);
 
   uint32_t FromFeature(const FeatureId& id) override;
@@ -28,10 +28,10 @@ class PolylineV5 : public AttrValueOf<PolylineV5, PolylineWithoutEnds<20>, Polyl
   // For RoadNodes: a value that only looks at the ends.
   void KeepHeadOnly() { isHeadOnly_ = true; }
   bool Stores(bool last) const { return storedEnds_ >> last & 1; }
-  BitSpan StoredEnds() const { return head_.From(kFlagBits); }
+  BitSpan StoredEnds() const { return head_.From(flagBits); }
 
  private:
-  static constexpr unsigned kFlagBits = 2;
+  static constexpr unsigned flagBits = 2;
 
   bool open(BitSpan& body);
   bool findEnd(bool last, BinPoint& point) override;

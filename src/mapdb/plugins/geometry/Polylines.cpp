@@ -14,19 +14,19 @@ namespace {
 // A count, then the points.
 class PolylineStd : public AttrValueOf<PolylineStd, StoredPolyline> {
  public:
-  static constexpr AttrEncoding kEncoding{"Polyline", 0x3000000, "polyline", true};
+  static constexpr AttrEncoding attrEncoding{"Polyline", 0x3000000, "polyline", true};
 
   static bool Walk(const Context&, BitSpan& bits, PolylineStd* value) {
     const uint32_t count = bits.read(32);
-    if (count > bits.left() / kPointBits) return false;
-    const uint8_t* from = bits.bytes(size_t{count} * kPointBits / 8);
+    if (count > bits.left() / pointBits) return false;
+    const uint8_t* from = bits.bytes(size_t{count} * pointBits / 8);
     if (!value || !from) return true;
     value->count_ = count;
     std::vector<BinPoint>& points = value->range_.TakeAll();
     points.resize(count);
     for (BinPoint& point : points) {
       point = {LoadLittle<int32_t>(from), LoadLittle<int32_t>(from + 4)};
-      from += kPointBits / 8;
+      from += pointBits / 8;
     }
     return true;
   }
@@ -57,13 +57,13 @@ class PolylineStd : public AttrValueOf<PolylineStd, StoredPolyline> {
   }
 
  private:
-  static constexpr size_t kPointBits = 64;
+  static constexpr size_t pointBits = 64;
 
   bool readPoints(uint32_t, uint32_t, BinPoint*) override { return false; }  // all are there
 };
 
-constexpr uint32_t kPerGroup = 10;
-constexpr unsigned kGroupSizeBits = 16;
+constexpr uint32_t perGroup = 10;
+constexpr unsigned groupSizeBits = 16;
 
 struct OldTables : GroupTables {
   GroupDecoder count, dx, dy;
@@ -76,10 +76,10 @@ struct OldTables : GroupTables {
     int32_t coded = 0;
     if (!count.FromBits(bits, coded) || coded <= static_cast<int32_t>(outer)) return false;
     points = static_cast<uint32_t>(coded);
-    const uint32_t inLast = (points - 1 - outer) % kPerGroup;
-    const uint32_t groupCount = (points - 1 - outer) / kPerGroup;
+    const uint32_t inLast = (points - 1 - outer) % perGroup;
+    const uint32_t groupCount = (points - 1 - outer) / perGroup;
     size_t size = 0;
-    if (!PointGroups::PassSizes(bits, groupCount, kGroupSizeBits, 0, size, groups)) return false;
+    if (!PointGroups::PassSizes(bits, groupCount, groupSizeBits, 0, size, groups)) return false;
     BitSpan data = bits;
     const bool hasStart = outer == 0 || groupCount > 0;
     if (!bits.skip(size) || !bits.skip(hasStart ? 64 : 0) || !steps().Skip(bits, inLast))
@@ -102,7 +102,7 @@ struct TablesV3 : OldTables {
 // All points in groups.
 class PolylineV3 : public AttrValueOf<PolylineV3, StoredPolyline, TablesV3> {
  public:
-  static constexpr AttrEncoding kEncoding{"Polyline", 0x3020000, "polyline"};
+  static constexpr AttrEncoding attrEncoding{"Polyline", 0x3020000, "polyline"};
 
   static bool Walk(const Context& context, BitSpan& bits, PolylineV3* value) {
     uint32_t count = 0;
@@ -118,7 +118,7 @@ class PolylineV3 : public AttrValueOf<PolylineV3, StoredPolyline, TablesV3> {
  private:
   bool readPoints(uint32_t first, uint32_t last, BinPoint* out) override {
     const auto groupStart = [](BitSpan& in, uint32_t) { return ReadPoint(in); };
-    return groups_.Read<kPerGroup>(first, last, common().steps(), groupStart, out);
+    return groups_.Read<perGroup>(first, last, common().steps(), groupStart, out);
   }
 
   PointGroups groups_;
@@ -139,9 +139,9 @@ struct TablesV2 : OldTables {
 };
 
 // Each end point is stored with at least one of the roads that meet there.
-class PolylineV2 : public AttrValueOf<PolylineV2, PolylineWithoutEnds<kPerGroup>, TablesV2> {
+class PolylineV2 : public AttrValueOf<PolylineV2, PolylineWithoutEnds<perGroup>, TablesV2> {
  public:
-  static constexpr AttrEncoding kEncoding{"Polyline", 0x3010000, "polyline"};
+  static constexpr AttrEncoding attrEncoding{"Polyline", 0x3010000, "polyline"};
 
   static bool Walk(const Context& context, BitSpan& bits, PolylineV2* value) {
     const bool isStored[] = {bits.read(1) != 0, bits.read(1) != 0};
@@ -175,7 +175,7 @@ class PolylineV2 : public AttrValueOf<PolylineV2, PolylineWithoutEnds<kPerGroup>
     const PolylineV2* shape = this;
     DirectedEdgeId edge{id(), last};
     for (int i = 0; shape && !shape->ends_[edge.direction]; ++i) {
-      if (i == kMaxRoadsOfNode || !reader()) return false;
+      if (i == maxRoadsOfNode || !reader()) return false;
       if (!neighbours_) neighbours_ = std::make_unique<Neighbours>(reader());
       const RouteAttrsValue* const road = neighbours_->roads.Read(edge.id);
       if (!road || !road->GetConnectedDirEdge(edge, edge.direction != 0)) return false;

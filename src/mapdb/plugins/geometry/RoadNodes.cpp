@@ -13,10 +13,12 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr int64_t kFullTurn = 360000000;
-constexpr int64_t kUnit = 10;  // in which distances are stored
+constexpr size_t cacheShare = 4;  // a quarter of the dataset's feature cache
+constexpr DirectedEdgeId noEnd = RoadEndCache::noEnd;
+constexpr int64_t fullTurn = 360000000;
+constexpr int64_t unit = 10;  // in which distances are stored
 
-int64_t roundToUnit(int64_t coordinate) { return coordinate / kUnit * kUnit; }
+int64_t roundToUnit(int64_t coordinate) { return coordinate / unit * unit; }
 
 // The bits of a distance up to this one, with its sign.
 unsigned bitsOf(uint64_t distance) {
@@ -25,7 +27,7 @@ unsigned bitsOf(uint64_t distance) {
 
 int64_t readDistance(BitSpan& in, unsigned bits) {
   const uint32_t size = in.read(bits - 1);
-  return kUnit * (in.read(1) != 0 ? -int64_t{size} : int64_t{size});
+  return unit * (in.read(1) != 0 ? -int64_t{size} : int64_t{size});
 }
 
 }  // namespace
@@ -33,29 +35,11 @@ int64_t readDistance(BitSpan& in, unsigned bits) {
 RoadNodes::RoadNodes(OrvikReader* reader)
     : reader_(reader),
       records_(reader, PlombSymbol::ATTRNAME_RA),
-      shapes_(reader, PlombSymbol::SHAPE_LINE, [](PolylineV5& shape) { shape.KeepHeadOnly(); }) {
-  constexpr size_t kLeast = 16, kShare = 4;  // of the cache
-  const size_t share = reader->GetDataset()->featureCacheBytes / kShare;
-  blocks_.resize(std::bit_floor(std::max(kLeast, share / (kPerBlock * sizeof(Road)))));
-}
-
-RoadNodes::Road& RoadNodes::slotOf(const FeatureId& id) {
-  std::unique_ptr<Road[]>& block = blocks_[id.index / kPerBlock & (blocks_.size() - 1)];
-  if (!block) block = std::make_unique<Road[]>(kPerBlock);
-  return block[id.index % kPerBlock];
-}
-
-RoadNodes::Road& RoadNodes::roadOf(const FeatureId& id) {
-  Road& road = slotOf(id);
-  if (road.id != id) {
-    if (road.id != FeatureId()) road = Road();  // a new slot needs no clearing
-    road.id = id;
-  }
-  return road;
-}
+      shapes_(reader, PlombSymbol::SHAPE_LINE, [](PolylineV5& shape) { shape.KeepHeadOnly(); }),
+      cache_(reader->GetDataset()->featureCacheBytes / cacheShare) {}
 
 const RoadNodes::Road* RoadNodes::recordOf(const FeatureId& id) {
-  Road& road = roadOf(id);
+  Road& road = cache_.roadOf(id);
   if (road.hasRecord) return &road;
   const RouteAttrsValue* const record = records_.Read(id);
   if (!record) return nullptr;
@@ -68,29 +52,16 @@ const RoadNodes::Road* RoadNodes::recordOf(const FeatureId& id) {
   return &road;
 }
 
-bool RoadNodes::isKnown(const DirectedEdgeId& end, BinPoint& point) {
-  const Road& road = slotOf(end.id);
-  if (road.id != end.id || !(road.known >> end.direction & 1)) return false;
-  point = road.ends[end.direction];
-  return true;
-}
-
-void RoadNodes::remember(const DirectedEdgeId& end, const BinPoint& point) {
-  Road& road = roadOf(end.id);
-  road.known |= static_cast<uint8_t>(1 << end.direction);
-  road.ends[end.direction] = point;
-}
-
 // Spares the next road its way round the node.
 void RoadNodes::rememberWithNext(const DirectedEdgeId& end, const BinPoint& point) {
-  remember(end, point);
+  cache_.remember(end, point);
   const Road* const road = recordOf(end.id);
-  const DirectedEdgeId next = road ? road->next[end.direction] : kNoEnd;
-  if (next != kNoEnd) remember(next, point);
+  const DirectedEdgeId next = road ? road->next[end.direction] : noEnd;
+  if (next != noEnd) cache_.remember(next, point);
 }
 
 bool RoadNodes::ReadEnds(const FeatureId& id, uint32_t stored, BitSpan& in, Ends& ends) {
-  size_t bits = roadOf(id).storedBits;
+  size_t bits = cache_.roadOf(id).storedBits;
   if (bits != 0) {
     in.skip(bits);
   } else {
@@ -111,26 +82,28 @@ bool RoadNodes::ReadEnds(const FeatureId& id, uint32_t stored, BitSpan& in, Ends
     bits = in.position() - start;
   }
 
-  Road& road = roadOf(id);  // which other roads may have driven out meanwhile
+  Road& road = cache_.roadOf(id);  // which other roads may have driven out meanwhile
   road.storedBits = static_cast<uint16_t>(bits);
   for (const int end : {0, 1}) {
-    if (ends[end]) remember({id, static_cast<uint8_t>(end)}, *ends[end]);
+    if (ends[end]) cache_.remember({id, static_cast<uint8_t>(end)}, *ends[end]);
     if (road.known >> end & 1) ends[end] = road.ends[end];
   }
   return !in.failed();
 }
 
 bool RoadNodes::Find(const DirectedEdgeId& end, BinPoint& point) {
-  if (isKnown(end, point)) return true;
+  if (cache_.find(end, point)) return true;
   const Road* const road = recordOf(end.id);
-  if (road && isKnown(road->next[end.direction], point)) {
-    remember(end, point);
+  if (road && cache_.find(road->next[end.direction], point)) {
+    cache_.remember(end, point);
     return true;
   }
-  return findOwner(end, point);
+  if (!descend(end, point) || !ascend(point)) return false;
+  for (const DirectedEdgeId& passed : passed_) cache_.remember(passed, point);
+  return true;
 }
 
-bool RoadNodes::findOwner(const DirectedEdgeId& end, BinPoint& point) {
+bool RoadNodes::descend(const DirectedEdgeId& end, BinPoint& point) {
   chain_.clear();
   DirectedEdgeId at = end;
   Owner owner;
@@ -148,37 +121,40 @@ bool RoadNodes::findOwner(const DirectedEdgeId& end, BinPoint& point) {
     if (!shape->Stores(false)) continue;
     BitSpan in = shape->StoredEnds();
     if (!readFirst(at.id, in, point)) return false;
-    remember(at, point);
+    cache_.remember(at, point);
     break;
   }
+  return true;
+}
+
+bool RoadNodes::ascend(BinPoint& point) {
   for (; !chain_.empty(); chain_.pop_back()) {
-    owner = chain_.back();
+    const Owner owner = chain_.back();
     const PolylineV5* const shape = shapes_.Read(owner.end.id);
     if (!shape) return false;
     BitSpan in = shape->StoredEnds();
     const BinPoint first = point;
     if (shape->Stores(false)) readFirst(owner.end.id, in, point);
     if (!readLast(in, first, owner.length, point)) return false;
-    remember(owner.end, point);
+    cache_.remember(owner.end, point);
   }
-  for (const DirectedEdgeId& passed : passed_) remember(passed, point);
   return true;
 }
 
-// True when the node's point is known from one of the roads.
+// Finds the node's owner. True when the node's point is known from one of the roads.
 bool RoadNodes::goRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>& passed,
                         Owner& owner, BinPoint& point) {
   passed.clear();
   owner = {INT32_MAX, start};
   DirectedEdgeId at = start;
   do {
-    if (isKnown(at, point)) return true;
+    if (cache_.find(at, point)) return true;
     passed.push_back(at);
     const Road* const road = recordOf(at.id);
     if (!road) return false;
     owner = std::min(owner, Owner{road->length, at});
     at = road->next[at.direction];
-  } while (at != kNoEnd && at != start && passed.size() < kMaxRoadsOfNode);
+  } while (at != noEnd && at != start && passed.size() < maxRoadsOfNode);
   return false;
 }
 
@@ -190,8 +166,8 @@ bool RoadNodes::readFirst(const FeatureId& id, BitSpan& in, BinPoint& point) {
 }
 
 bool RoadNodes::readLast(BitSpan& in, const BinPoint& first, uint32_t roadLength, BinPoint& point) {
-  constexpr double kDegree = 0.017453292300884833;  // as the writers of the files have it
-  const double width = std::floor(roadLength / std::cos(first.GetLatitude() * kDegree) + 0.9);
+  constexpr double degree = 0.017453292300884833;  // as the writers of the files have it
+  const double width = std::floor(roadLength / std::cos(first.GetLatitude() * degree) + 0.9);
   const auto move = [](int32_t from, int64_t by) { return static_cast<int32_t>(from + by); };
   const int32_t x = move(first.x, readDistance(in, bitsOf(std::max(0, toInt32(width)))));
   point = {x, move(first.y, readDistance(in, bitsOf(roadLength)))};
@@ -207,10 +183,10 @@ const RoadNodes::Cell& RoadNodes::cellOf(const FeatureId& id) {
   cell_ = {id.featSet, key, Plane(box.min, box.max)};
   const FeatSetBase* const set = reader_->GetFeatSet(id.featSet);
   unsigned level = 0;
-  constexpr int kDeepest = 8;
+  constexpr int deepest = 8;
   const bool isFiled = set && key <= UINT32_MAX &&
                        set->GetSpatialIndex()->GetKeyGenerator().QueryQuadcell(
-                           key, cell.min, cell.max, level, false, kDeepest);
+                           key, cell.min, cell.max, level, false, deepest);
   if (!isFiled) {
     reader_->Coverage(id.featSet, cell);
     if (cell.min.x < box.min.x && cell.max.x > box.max.x) {
@@ -225,7 +201,7 @@ const RoadNodes::Cell& RoadNodes::cellOf(const FeatureId& id) {
   cell_.y = roundToUnit((south + north) >> 1);
   const auto bits = [](int64_t low, int64_t middle, int64_t high) {
     const int64_t reach = std::max(std::abs(middle - low), std::abs(high - middle));
-    return bitsOf(static_cast<uint64_t>((reach + kUnit - 1) / kUnit));
+    return bitsOf(static_cast<uint64_t>((reach + unit - 1) / unit));
   };
   cell_.xBits = bits(west, cell_.x, east);
   cell_.yBits = bits(south, cell_.y, north);
@@ -238,15 +214,15 @@ RoadNodes::Plane::Plane(const BinPoint& southWest, const BinPoint& northEast)
       isCrossing(roundToUnit(northEast.x) < west) {}
 
 int64_t RoadNodes::Plane::x(int64_t longitude) const {
-  return longitude - west + (isCrossing && longitude < west ? kFullTurn : 0);
+  return longitude - west + (isCrossing && longitude < west ? fullTurn : 0);
 }
 
 BinPoint RoadNodes::Plane::toWorld(int64_t x, int64_t y) const {
-  int64_t longitude = x + west - (isCrossing ? kFullTurn : 0);
+  int64_t longitude = x + west - (isCrossing ? fullTurn : 0);
   if (longitude < -BinPoint::MaxX)
-    longitude += kFullTurn;
+    longitude += fullTurn;
   else if (longitude > BinPoint::MaxX)
-    longitude -= kFullTurn;
+    longitude -= fullTurn;
   return {static_cast<int32_t>(longitude), static_cast<int32_t>(y + south)};
 }
 

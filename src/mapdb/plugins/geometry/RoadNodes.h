@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <vector>
 
@@ -10,6 +9,7 @@
 #include "mapdb/codecs/FeatureId.h"
 #include "mapdb/geometry/BinPoint.h"
 #include "mapdb/plugins/geometry/OwnAttr.h"
+#include "mapdb/plugins/geometry/RoadEndCache.h"
 
 namespace Qz::MapDb {
 
@@ -19,6 +19,13 @@ class PolylineV5;
 // several equally short ones the first; the others find it by going round the node. One object
 // serves all shapes of a feature set that a reader decodes, and remembers the ends of as many roads
 // as the cache size of the dataset leaves room for.
+//
+//   P ---a--> Q -----b-----> R ---------c---------> S
+//
+// Here a stores P and Q, b stores R, and c stores S. A last point is stored as its distance from
+// the first one of the same road. So to find R for c: going round R shows b as the shortest road. R
+// is b's last point and counts from Q; going round Q shows a, whose last point counts from P, which
+// a stores itself. The way down leaves the chain b, a; the way back up adds their distances to P.
 class RoadNodes {
  public:
   explicit RoadNodes(OrvikReader* reader);
@@ -32,18 +39,8 @@ class RoadNodes {
   bool ReadEnds(const FeatureId& id, uint32_t stored, BitSpan& in, Ends& ends);
 
  private:
-  static constexpr DirectedEdgeId kNoEnd{{}, 2};
+  using Road = RoadEndCache::Road;
 
-  // What is remembered of a road.
-  struct Road {
-    FeatureId id;
-    uint16_t storedBits = 0;  // that its own ends take; 0 when they were not read yet
-    uint8_t known = 0;        // the ends, a bit for each
-    bool hasRecord = false;   // whether the next two are known
-    uint32_t length = 0;
-    DirectedEdgeId next[2] = {kNoEnd, kNoEnd};  // around the nodes at both ends; none at a dead end
-    BinPoint ends[2];
-  };
   // The road that stores a node.
   struct Owner {
     uint32_t length = INT32_MAX;
@@ -66,21 +63,19 @@ class RoadNodes {
   };
   // The middle of a cell, and the bits that a distance from there takes.
   struct Cell {
-    uint16_t featSet = kNoFeatSet;
+    uint16_t featSet = noFeatSet;
     uint64_t key = 0;
     Plane plane;
     int64_t x = 0, y = 0;
     unsigned xBits = 0, yBits = 0;
   };
 
-  Road& slotOf(const FeatureId& id);
-  Road& roadOf(const FeatureId& id);          // until another road takes its slot
   const Road* recordOf(const FeatureId& id);  // with the record; null when there is none
 
-  bool isKnown(const DirectedEdgeId& end, BinPoint& point);
-  void remember(const DirectedEdgeId& end, const BinPoint& point);
   void rememberWithNext(const DirectedEdgeId& end, const BinPoint& point);
-  bool findOwner(const DirectedEdgeId& end, BinPoint& point);
+  // Down the chain of owners to a point that is known or stored whole, and back up from there.
+  bool descend(const DirectedEdgeId& end, BinPoint& point);
+  bool ascend(BinPoint& point);
   bool goRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>& passed, Owner& owner,
                BinPoint& point);
 
@@ -94,11 +89,8 @@ class RoadNodes {
   OwnAttr<RouteAttrsValue> records_;
   OwnAttr<PolylineV5> shapes_;
   Cell cell_;  // the last one: neighbours often lie in the same
-  // The slots, by the lower bits of the roads' indexes. Neighbours have similar ones, so that few
-  // blocks are made for a small area.
-  static constexpr size_t kPerBlock = 64;
-  std::vector<std::unique_ptr<Road[]>> blocks_;  // a power of two; null until needed
-  std::vector<DirectedEdgeId> passed_, passedLater_;
+  RoadEndCache cache_;
+  std::vector<DirectedEdgeId> passed_, passedLater_;  // round the wanted node, and round the others
   std::vector<Owner> chain_;
 };
 

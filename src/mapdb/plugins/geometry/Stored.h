@@ -7,8 +7,8 @@
 
 #include "mapdb/codecs/BitSpan.h"
 #include "mapdb/codecs/GroupDecoder.h"
-#include "mapdb/files/OutputStream.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/OutputStream.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/geometry/BinRectangle.h"
 #include "mapdb/plomb/PlombGeometry.h"
 #include "mapdb/plugins/Stored.h"
@@ -59,6 +59,6 @@ struct GroupTables {
 };
 
 // What AttrValue::FromFeature gives when there is no shape to take over.
-inline constexpr uint32_t kNoShape = 1;
+inline constexpr uint32_t noShape = 1;
 
 }  // namespace Qz::MapDb

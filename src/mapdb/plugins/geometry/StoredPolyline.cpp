@@ -24,7 +24,7 @@ bool StoredPolyline::ToPlomb(OutputStream* out) {
 }
 
 uint32_t StoredPolyline::copyShape(AttrPolyline* other) {
-  if (!other) return kNoShape;
+  if (!other) return noShape;
   const BinPolyline* const line = other->GetPolyline();
   if (!line || line->count == 0) return ResultCode::Unreadable;
   std::vector<BinPoint> points(line->points, line->points + line->count);

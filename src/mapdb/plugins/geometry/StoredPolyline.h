@@ -106,6 +106,6 @@ class PolylineWithoutEnds : public StoredPolyline {
 };
 
 // As many roads are tried at a node whose roads don't lead round it.
-inline constexpr int kMaxRoadsOfNode = 64;
+inline constexpr int maxRoadsOfNode = 64;
 
 }  // namespace Qz::MapDb

@@ -5,8 +5,8 @@
 #include "mapdb/attributes/AttrCameraInfoComp.h"
 #include "mapdb/attributes/AttrPlugin.h"
 #include "mapdb/plomb/PlombSymbol.h"
-#include "mapdb/plugins/Stored.h"
 #include "mapdb/plugins/image/Families.h"
+#include "mapdb/query/ReadNumber.h"
 
 // Speed cameras.
 namespace Qz::MapDb {
@@ -14,7 +14,7 @@ namespace {
 
 class AttrCameraInfoStd : public AttrValueOf<AttrCameraInfoStd, AttrCameraInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"CameraInfo", 0x3000000, "Camera Info"};
+  static constexpr AttrEncoding attrEncoding{"CameraInfo", 0x3000000, "Camera Info"};
 
   static bool Walk(const Context&, BitSpan& bits, AttrCameraInfoStd* value) {
     const uint32_t info = bits.read(16);
@@ -30,14 +30,14 @@ class AttrCameraInfoStd : public AttrValueOf<AttrCameraInfoStd, AttrCameraInfo> 
 
 class AttrCameraInfoCompStd : public AttrValueOf<AttrCameraInfoCompStd, AttrCameraInfoComp> {
  public:
-  static constexpr AttrEncoding kEncoding{"CameraInfoComp", 0x3000000, "Camera Info Comp"};
+  static constexpr AttrEncoding attrEncoding{"CameraInfoComp", 0x3000000, "Camera Info Comp"};
 
   static bool Walk(const Context&, BitSpan& bits, AttrCameraInfoCompStd* value) {
-    if (!value) return bits.skip(std::size(kSources) * 16);
+    if (!value) return bits.skip(std::size(sources) * 16);
     for (uint16_t& number : value->numbers_) number = static_cast<uint16_t>(bits.read(16));
     return true;
   }
-  void Clear() { std::fill(std::begin(numbers_), std::end(numbers_), kNotGiven); }
+  void Clear() { std::fill(std::begin(numbers_), std::end(numbers_), notGiven); }
   uint16_t GetAngle() const override { return numbers_[0]; }
   uint16_t GetSpeedLimit() const override { return numbers_[1]; }
   uint16_t GetSpeedCategory() const override { return numbers_[2]; }
@@ -46,21 +46,21 @@ class AttrCameraInfoCompStd : public AttrValueOf<AttrCameraInfoCompStd, AttrCame
   uint32_t FromFeature(const FeatureId& feature) override {
     Clear();
     uint32_t result = 1;
-    for (size_t i = 0; i < std::size(kSources); ++i) {
-      AttrCameraInfo* source = nullptr;
-      if (FindAttribute(reader(), feature, kSources[i], source) != 0) continue;
-      numbers_[i] = source->GetCameraInfo();
+    for (size_t i = 0; i < std::size(sources); ++i) {
+      const auto number = ReadNumber(reader(), feature, sources[i]);
+      if (!number) continue;
+      numbers_[i] = static_cast<uint16_t>(*number);
       result = 0;
     }
     return result;
   }
 
  private:
-  static constexpr const char* kSources[] = {"Angle", PlombSymbol::ATTRNAME_SPEED_LIMIT,
-                                             PlombSymbol::ATTRNAME_SPEED_CATEGORY};
-  static constexpr uint16_t kNotGiven = 0xFFFF;
+  static constexpr const char* sources[] = {"Angle", PlombSymbol::ATTRNAME_SPEED_LIMIT,
+                                            PlombSymbol::ATTRNAME_SPEED_CATEGORY};
+  static constexpr uint16_t notGiven = 0xFFFF;
 
-  uint16_t numbers_[std::size(kSources)] = {kNotGiven, kNotGiven, kNotGiven};
+  uint16_t numbers_[std::size(sources)] = {notGiven, notGiven, notGiven};
 };
 
 }  // namespace

@@ -25,7 +25,7 @@ class CategoryTypeValue : public AttrValueOf<Value, AttrCategoryType, Common> {
 
 class CategoryType : public CategoryTypeValue<CategoryType> {
  public:
-  static constexpr AttrEncoding kEncoding{"CategoryType", 0x3000000, "category type", true};
+  static constexpr AttrEncoding attrEncoding{"CategoryType", 0x3000000, "category type", true};
 
   static bool Walk(const Context&, BitSpan& bits, CategoryType* value) {
     const uint32_t mainType = bits.read(8);
@@ -69,7 +69,7 @@ std::string labelPart(int32_t part) {
 
 class CategoryTypeV1 : public CategoryTypeValue<CategoryTypeV1, CategoryTypeTables> {
  public:
-  static constexpr AttrEncoding kEncoding{"CategoryType", 0x3010000, "category type"};
+  static constexpr AttrEncoding attrEncoding{"CategoryType", 0x3010000, "category type"};
 
   static bool Walk(const Context& context, BitSpan& bits, CategoryTypeV1* value) {
     const CategoryTypeTables& tables = context.common;

@@ -13,19 +13,19 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr uint32_t kNoReader = 0x20000015;
-constexpr uint32_t kIncomplete = 0x20000016;
+constexpr uint32_t noReader = 0x20000015;
+constexpr uint32_t incomplete = 0x20000016;
 
 // What it means that each lookup of an attribute had this result: 0 when all are there, 1 when none
 // is.
 uint32_t resultOf(std::initializer_list<uint32_t> lookups) {
   const auto isFound = [](uint32_t result) { return result == 0; };
   if (std::all_of(lookups.begin(), lookups.end(), isFound)) return 0;
-  return std::equal(lookups.begin() + 1, lookups.end(), lookups.begin()) ? 1 : kIncomplete;
+  return std::equal(lookups.begin() + 1, lookups.end(), lookups.begin()) ? 1 : incomplete;
 }
 
 struct BinImgRdAttr {
-  static constexpr size_t kStoredSize = 4;
+  static constexpr size_t storedSize = 4;
 
   uint8_t direction = 0;
   uint8_t displayClass = 0;
@@ -34,7 +34,7 @@ struct BinImgRdAttr {
   uint8_t roadSubType = 0;
 
   static BinImgRdAttr Load(const uint8_t* bytes) {
-    BitSpan bits(bytes, kStoredSize);
+    BitSpan bits(bytes, storedSize);
     BinImgRdAttr record;
     record.direction = static_cast<uint8_t>(bits.read(2));
     record.displayClass = static_cast<uint8_t>(bits.read(3));
@@ -46,7 +46,7 @@ struct BinImgRdAttr {
 
 class AttrImgRdAttrsV1 : public CodedValue<AttrImgRdAttrsV1, AttrImgRdAttrs, BinImgRdAttr> {
  public:
-  static constexpr AttrEncoding kEncoding{"ImgRdAttrs", 0x3000000, "AttrImgRdAttrs"};
+  static constexpr AttrEncoding attrEncoding{"ImgRdAttrs", 0x3000000, "AttrImgRdAttrs"};
 
   uint8_t GetDirection() const override { return record_.direction; }
   uint8_t GetDisplayClass() const override { return record_.displayClass; }
@@ -55,7 +55,7 @@ class AttrImgRdAttrsV1 : public CodedValue<AttrImgRdAttrsV1, AttrImgRdAttrs, Bin
   uint8_t GetSpeedCategory() const override { return record_.speedCategory; }
 
   uint32_t FromFeature(const FeatureId& feature) override {
-    if (!reader()) return kNoReader;
+    if (!reader()) return noReader;
     AttrDF* flow = nullptr;
     AttrPriority* priority = nullptr;
     AttrSpeed* speed = nullptr;
@@ -78,7 +78,7 @@ class AttrImgRdAttrsV1 : public CodedValue<AttrImgRdAttrsV1, AttrImgRdAttrs, Bin
 };
 
 struct BinImgShareAttrs {
-  static constexpr size_t kStoredSize = 3;
+  static constexpr size_t storedSize = 3;
 
   uint8_t displayClass = 0;
   uint16_t featureCode = 0;
@@ -91,7 +91,7 @@ struct BinImgShareAttrs {
 class AttrImgShareAttrsV1
     : public CodedValue<AttrImgShareAttrsV1, AttrImgShareAttrs, BinImgShareAttrs> {
  public:
-  static constexpr AttrEncoding kEncoding{"ImgShareAttrs", 0x3000000, "AttrImgShareAttrs"};
+  static constexpr AttrEncoding attrEncoding{"ImgShareAttrs", 0x3000000, "AttrImgShareAttrs"};
 
   uint8_t GetDisplayClass() const override { return record_.displayClass; }
   uint16_t GetFeatureCode() const override { return record_.featureCode; }
@@ -101,7 +101,7 @@ class AttrImgShareAttrsV1
     AttrFeatureCode* code = nullptr;
     FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_PRIORITY, priority);
     FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_TYPE, code);
-    if (!priority || !code) return priority || code ? kIncomplete : 1;
+    if (!priority || !code) return priority || code ? incomplete : 1;
     record_ = {priority->GetDisplayClass(), code->GetFeatureCode()};
     return 0;
   }

@@ -26,7 +26,7 @@ class FontValue : public AttrValueOf<Value, AttrFont, Common> {
 
 class Font : public FontValue<Font> {
  public:
-  static constexpr AttrEncoding kEncoding{"Font", 0x3000100, "Font"};
+  static constexpr AttrEncoding attrEncoding{"Font", 0x3000100, "Font"};
 
   static bool Walk(const Context&, BitSpan& bits, Font* value) {
     if (!value) return bits.skip(32);
@@ -38,14 +38,14 @@ class Font : public FontValue<Font> {
 };
 
 struct FontInfo {
-  static constexpr size_t kStoredSize = 2;
+  static constexpr size_t storedSize = 2;
 
   uint16_t fontSize = 0;
   uint8_t fontStyle = 0;
   uint8_t iconSize = 0;
 
   static FontInfo Load(const uint8_t* bytes) {
-    BitSpan bits(bytes, kStoredSize);
+    BitSpan bits(bytes, storedSize);
     const uint32_t size = bits.read(10), style = bits.read(3), icon = bits.read(3);
     return {static_cast<uint16_t>(size), static_cast<uint8_t>(style), static_cast<uint8_t>(icon)};
   }
@@ -61,7 +61,7 @@ struct FontTable : CodedRecords<FontInfo> {
 
 class FontV1 : public FontValue<FontV1, FontTable> {
  public:
-  static constexpr AttrEncoding kEncoding{"Font", 0x3010000, "Font"};
+  static constexpr AttrEncoding attrEncoding{"Font", 0x3010000, "Font"};
 
   // Without a table no font takes any bits. A code that has no font cannot be measured, but reads
   // as a font of size 0.

@@ -47,24 +47,24 @@ class PlainText : public TextValue<Value, Family> {
 
 class Country : public PlainText<Country, AttrCountry> {
  public:
-  static constexpr AttrEncoding kEncoding{"Country", 0x3000000, "Country", true};
+  static constexpr AttrEncoding attrEncoding{"Country", 0x3000000, "Country", true};
   const char* GetCountry() const override { return text_.c_str(); }
 };
 
 class ImgContent : public PlainText<ImgContent, AttrImgContent> {
  public:
-  static constexpr AttrEncoding kEncoding{"ImgContent", 0x3000000, "ImgContent", true};
+  static constexpr AttrEncoding attrEncoding{"ImgContent", 0x3000000, "ImgContent", true};
   const char* GetImgContent() const override { return text_.c_str(); }
 };
 
 struct CountryTag {
-  static constexpr size_t kStoredSize = 4;
+  static constexpr size_t storedSize = 4;
 
-  char text[kStoredSize + 1] = {};
+  char text[storedSize + 1] = {};
 
   static CountryTag Load(const uint8_t* bytes) {
     CountryTag tag;
-    std::memcpy(tag.text, bytes, kStoredSize);
+    std::memcpy(tag.text, bytes, storedSize);
     return tag;
   }
 };
@@ -80,7 +80,7 @@ struct CountryTags : FixedCommonData {
 
 class CountryV1 : public TextValue<CountryV1, AttrCountry, CountryTags> {
  public:
-  static constexpr AttrEncoding kEncoding{"Country", 0x3010000, "Country"};
+  static constexpr AttrEncoding attrEncoding{"Country", 0x3010000, "Country"};
 
   // A number without a country is none.
   static bool Walk(const Context& context, BitSpan& bits, CountryV1* value) {
@@ -105,7 +105,7 @@ struct ContentWords {
 
 class ImgContentV1 : public TextValue<ImgContentV1, AttrImgContent, ContentWords> {
  public:
-  static constexpr AttrEncoding kEncoding{"ImgContent", 0x3010000, "ImgContent"};
+  static constexpr AttrEncoding attrEncoding{"ImgContent", 0x3010000, "ImgContent"};
 
   static bool Walk(const Context& context, BitSpan& bits, ImgContentV1* value) {
     const NameToolkit::Decoder& decoder = context.common.decoder;

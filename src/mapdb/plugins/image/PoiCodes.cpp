@@ -18,19 +18,19 @@ class CodedNumber : public CodedValue<Value, Family, uint16_t> {
 
 class ImgSubTypeV1 : public CodedNumber<ImgSubTypeV1, AttrPoiSubType> {
  public:
-  static constexpr AttrEncoding kEncoding{"PST", 0x3010000, "PST"};
+  static constexpr AttrEncoding attrEncoding{"PST", 0x3010000, "PST"};
   uint16_t GetType() const override { return record_; }
 };
 
 class IconFeatureCodeV1 : public CodedNumber<IconFeatureCodeV1, AttrFeatureCode> {
  public:
-  static constexpr AttrEncoding kEncoding{"FeatureCode", 0x3010000, "Feature Code"};
+  static constexpr AttrEncoding attrEncoding{"FeatureCode", 0x3010000, "Feature Code"};
   uint16_t GetFeatureCode() const override { return record_; }
 };
 
 class ImgPoiAttrs : public AttrValueOf<ImgPoiAttrs, AttrImgPoiAttrs> {
  public:
-  static constexpr AttrEncoding kEncoding{"ImgPoiAttrs", 0x3000000, "ImgPoiAttrs"};
+  static constexpr AttrEncoding attrEncoding{"ImgPoiAttrs", 0x3000000, "ImgPoiAttrs"};
 
   static bool Walk(const Context&, BitSpan& bits, ImgPoiAttrs* value) {
     const uint32_t both = bits.read(8);
@@ -52,15 +52,15 @@ class ImgPoiAttrs : public AttrValueOf<ImgPoiAttrs, AttrImgPoiAttrs> {
 
 class Direction : public AttrValueOf<Direction, AttrDirection> {
  public:
-  static constexpr AttrEncoding kEncoding{"Direction", 0x3000100, "Direction", true};
+  static constexpr AttrEncoding attrEncoding{"Direction", 0x3000100, "Direction", true};
 
   static bool Walk(const Context&, BitSpan& bits, Direction* value) {
-    constexpr uint32_t kLargest = 0xFFF;
+    constexpr uint32_t largest = 0xFFF;
     const uint32_t count = bits.read(16);
     if (!value) return bits.skip(size_t{count} * 16);
     for (uint32_t i = 0; i < count && !bits.failed(); ++i) {
       const uint32_t direction = bits.read(16);
-      if (direction > kLargest) return false;
+      if (direction > largest) return false;
       value->directions_.push_back(static_cast<uint16_t>(direction));
     }
     return true;

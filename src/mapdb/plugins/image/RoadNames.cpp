@@ -52,7 +52,7 @@ struct StreetTable : FixedCommonData {
 // The name itself, or the street that bears it.
 class AttrImgRdNameV1 : public ImgRdNameValue<AttrImgRdNameV1, StreetTable> {
  public:
-  static constexpr AttrEncoding kEncoding{"ImgRdName", 0x3000002, "Multi Name"};
+  static constexpr AttrEncoding attrEncoding{"ImgRdName", 0x3000002, "Multi Name"};
 
   static bool Walk(const Context& context, BitSpan& bits, AttrImgRdNameV1* value) {
     const bool isPlain = bits.read(1) != 0;
@@ -100,7 +100,7 @@ struct CodedNames {
 
 class ImgRdNameV2 : public ImgRdNameValue<ImgRdNameV2, CodedNames> {
  public:
-  static constexpr AttrEncoding kEncoding{"ImgRdName", 0x3010001, "Multi Name"};
+  static constexpr AttrEncoding attrEncoding{"ImgRdName", 0x3010001, "Multi Name"};
 
   static bool Walk(const Context& context, BitSpan& bits, ImgRdNameV2* value) {
     const bool hasOfficial = bits.read(1) != 0, hasRoute = bits.read(1) != 0;

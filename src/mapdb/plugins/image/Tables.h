@@ -6,7 +6,7 @@
 
 #include "mapdb/attributes/AttrPlugin.h"
 #include "mapdb/codecs/HuffmanDecoder.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/plugins/Stored.h"
 
 // What the plugins of this folder share.

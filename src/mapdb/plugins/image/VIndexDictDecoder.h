@@ -8,7 +8,7 @@
 
 #include "mapdb/codecs/BitSpan.h"
 #include "mapdb/codecs/HuffmanDecoder.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 
 namespace Qz::MapDb {
 
@@ -26,9 +26,9 @@ class VIndexDictDecoder {
   // False, and the list is empty, when the bytes end within a value.
   bool Init(std::vector<uint8_t> entries) {
     *this = VIndexDictDecoder();
-    if (entries.size() % kEntrySize != 0) return false;
+    if (entries.size() % bytesPerEntry != 0) return false;
     entries_ = std::move(entries);
-    count_ = entries_.size() / kEntrySize;
+    count_ = entries_.size() / bytesPerEntry;
     if (count_ > 1) width_ = static_cast<unsigned>(std::bit_width(count_));
     return true;
   }
@@ -40,12 +40,12 @@ class VIndexDictDecoder {
     if (count_ == 0) return true;
     const size_t index = in.read(width_);
     if (index >= count_) return false;
-    value = StoredValue<Entry>::load(entries_.data() + index * kEntrySize);
+    value = StoredValue<Entry>::load(entries_.data() + index * bytesPerEntry);
     return true;
   }
 
  private:
-  static constexpr size_t kEntrySize = StoredValue<Entry>::kSize;
+  static constexpr size_t bytesPerEntry = StoredValue<Entry>::storedSize;
 
   std::vector<uint8_t> entries_;
   size_t count_ = 0;

@@ -31,7 +31,7 @@ class AdminAreaValue : public AttrValueOf<Value, Family, Common> {
 // The length of the texts, then the texts.
 class AdminAreaStd : public AdminAreaValue<AdminAreaStd, AttrAdminArea> {
  public:
-  static constexpr AttrEncoding kEncoding{"AdminArea", 0x3000001, "admin area", true};
+  static constexpr AttrEncoding attrEncoding{"AdminArea", 0x3000001, "admin area", true};
 
   static bool Walk(const Context&, BitSpan& bits, AdminAreaStd* value) {
     const uint32_t length = bits.read(16);
@@ -65,9 +65,9 @@ class AdminAreaNames : public ReadOnlyCommonData {
     return number < languages_.size() ? languages_[number] : "";
   }
   std::string GetStateStringByIndex(uint32_t country, uint32_t state) const {
-    constexpr uint32_t kNoState = 1023;
+    constexpr uint32_t noState = 1023;
     std::string name;
-    if (state != kNoState) states_.GetStringByKey(country, state, name);
+    if (state != noState) states_.GetStringByKey(country, state, name);
     return WithoutNumber(std::move(name));
   }
   std::string GetCityStringByIndex(uint32_t city) const {
@@ -80,11 +80,11 @@ class AdminAreaNames : public ReadOnlyCommonData {
   bool KeysForQuery(const char* pattern, AttrKeys& keys) const;
 
  private:
-  static constexpr size_t kNumberSize = 2;
+  static constexpr size_t numberSize = 2;
   using Numbers = std::set<uint8_t>;
 
   static std::string WithoutNumber(std::string name) {
-    name.resize(name.size() - std::min(name.size(), kNumberSize));
+    name.resize(name.size() - std::min(name.size(), numberSize));
     return name;
   }
   static bool LoadOptional(StreamCursor& in, StoredTrie<BinEnumTrie>& trie) {
@@ -114,20 +114,20 @@ AdminAreaNames::Numbers AdminAreaNames::FindNumbers(const BinEnumTrie* names,
   searcher.GetCasePrefixIDs(text, ids);
   for (const uint32_t id : ids) {
     const std::string name = searcher.GetStringFromId(id);
-    if (name.size() >= kNumberSize && (!isExact || name.size() == text.size() + kNumberSize))
+    if (name.size() >= numberSize && (!isExact || name.size() == text.size() + numberSize))
       numbers.insert(static_cast<uint8_t>(name.back()));
   }
   return numbers;
 }
 
 bool AdminAreaNames::KeysForQuery(const char* pattern, AttrKeys& keys) const {
-  constexpr unsigned kCountry = 27, kState = 18;
+  constexpr unsigned countryShift = 27, stateShift = 18;
   CityQuery query(QueryType::Exact);
   if (!query.ParseQuery(pattern)) return true;
   const Admin& names = query.admin;
   if (names.GetCountry().empty()) {
     for (uint32_t i = 0; i < countries_.size(); ++i)
-      if (!keys.add(i << kCountry)) break;
+      if (!keys.add(i << countryShift)) break;
     return true;
   }
   const auto found = std::lower_bound(countries_.begin(), countries_.end(), names.GetCountry());
@@ -146,23 +146,23 @@ bool AdminAreaNames::KeysForQuery(const char* pattern, AttrKeys& keys) const {
   }
   for (const uint32_t stateNumber : states)
     for (const uint32_t cityNumber : cities)
-      if (!keys.add(country << kCountry | stateNumber << kState | cityNumber)) return true;
+      if (!keys.add(country << countryShift | stateNumber << stateShift | cityNumber)) return true;
   return true;
 }
 
 class MultiLangAdminSection
     : public AdminAreaValue<MultiLangAdminSection, AttrIndexedAdminArea, AdminAreaNames> {
  public:
-  static constexpr AttrEncoding kEncoding{"MultiLangAdmin", 0x3000101, "Multi Lang Admin", true};
+  static constexpr AttrEncoding attrEncoding{"MultiLangAdmin", 0x3000101, "Multi Lang Admin", true};
 
   static bool Walk(const Context& context, BitSpan& bits, MultiLangAdminSection* value) {
-    constexpr size_t kRecordBits = 64;
+    constexpr size_t recordBits = 64;
     const AdminAreaNames& names = context.common;
     const uint32_t key = bits.read(32), count = bits.read(8);
     bits.skip(8);
     const uint32_t country = bits.read(8);
     bits.skip(8);
-    if (!value) return bits.skip(count * kRecordBits);
+    if (!value) return bits.skip(count * recordBits);
     value->key_ = key;
     for (uint32_t i = 0; i < count && !bits.failed(); ++i) {
       const uint32_t subCity = bits.read(32), city = bits.read(16), state = bits.read(10);

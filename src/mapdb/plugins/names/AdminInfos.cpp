@@ -39,7 +39,7 @@ class AdminInfoValue : public AttrValueOf<Value, Family, Common> {
 template <uint32_t version>
 class AdminInfoText : public AdminInfoValue<AdminInfoText<version>, AttrAdminAreaInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"AdminInfo", version, "Admin Info", true};
+  static constexpr AttrEncoding attrEncoding{"AdminInfo", version, "Admin Info", true};
 
   static bool Walk(const AttrContext<NoCommonData>&, BitSpan& bits, AdminInfoText* value) {
     const std::string_view text = ReadZeroEnded(bits);
@@ -82,15 +82,16 @@ using AdminAreaInfoParsed = AdminInfoText<0x3010000>;
 template <uint32_t version, unsigned countryBit, unsigned stateBit, unsigned cityBit,
           typename CityTrie>
 struct KeyLayout {
-  static constexpr uint32_t kVersion = version;
-  static constexpr unsigned kCountry = countryBit, kState = stateBit, kCity = cityBit;
-  static constexpr uint32_t kAnyState = (1u << (kCountry - kState)) - 1, kNoState = kAnyState - 1;
-  static constexpr uint32_t kAnyCity = (1u << (kState - kCity)) - 1, kNoCity = kAnyCity - 1;
-  static constexpr bool hasSubCity = kCity > 0;
+  static constexpr uint32_t formatVersion = version;
+  static constexpr unsigned countryShift = countryBit, stateShift = stateBit, cityShift = cityBit;
+  static constexpr uint32_t anyState = (1u << (countryShift - stateShift)) - 1,
+                            noState = anyState - 1;
+  static constexpr uint32_t anyCity = (1u << (stateShift - cityShift)) - 1, noCity = anyCity - 1;
+  static constexpr bool hasSubCity = cityShift > 0;
   using Trie = CityTrie;
 
   static uint32_t Key(uint32_t country, uint32_t state, uint32_t city) {
-    return country << kCountry | state << kState | city << kCity;
+    return country << countryShift | state << stateShift | city << cityShift;
   }
 };
 
@@ -123,14 +124,14 @@ int32_t AdminNames<Layout>::Load(InputStream& stream, uint32_t offset) {
 
 template <typename Layout>
 Admin AdminNames<Layout>::Find(uint32_t key) const {
-  const uint32_t country = key >> Layout::kCountry;
-  const uint32_t state = key >> Layout::kState & Layout::kAnyState;
-  const uint32_t city = key >> Layout::kCity & Layout::kAnyCity;
+  const uint32_t country = key >> Layout::countryShift;
+  const uint32_t state = key >> Layout::stateShift & Layout::anyState;
+  const uint32_t city = key >> Layout::cityShift & Layout::anyCity;
   std::string stateName, cityName, subCityName;
-  if (state != Layout::kNoState) states_.GetStringByKey(country, state, stateName);
-  if (city != Layout::kNoCity) cityName = Searcher(cities_.trie).GetStringFromId(city);
+  if (state != Layout::noState) states_.GetStringByKey(country, state, stateName);
+  if (city != Layout::noCity) cityName = Searcher(cities_.trie).GetStringFromId(city);
   if constexpr (Layout::hasSubCity)  // 0 names none
-    subCityName = Searcher(subCities_.trie).GetStringFromId(key & ((1u << Layout::kCity) - 1));
+    subCityName = Searcher(subCities_.trie).GetStringFromId(key & ((1u << Layout::cityShift) - 1));
   return Admin(country < countries_.size() ? countries_[country] : "", stateName, cityName,
                subCityName);
 }
@@ -142,7 +143,7 @@ bool AdminNames<Layout>::KeysForQuery(const char* pattern, AttrKeys& keys) const
   const std::string& name = query.admin.GetCountry();
   if (name.empty()) {
     for (uint32_t i = 0; i < countries_.size(); ++i)
-      if (!keys.add(Layout::Key(i, Layout::kAnyState, Layout::kAnyCity))) break;
+      if (!keys.add(Layout::Key(i, Layout::anyState, Layout::anyCity))) break;
     return true;
   }
   const auto found = std::lower_bound(countries_.begin(), countries_.end(), name);
@@ -168,7 +169,7 @@ void AdminNames<Layout>::KeysForPrefix(uint32_t country, const Admin& names, Att
                           found == state;
   if (city.empty() && !isOneState) {
     for (uint32_t i = 0; i < states.count; ++i)
-      if (!keys.add(Layout::Key(country, states.first + i, Layout::kAnyCity))) return;
+      if (!keys.add(Layout::Key(country, states.first + i, Layout::anyCity))) return;
     return;
   }
   const IdRange cities = Searcher(cities_.trie).GetPrefixIdRange(city);
@@ -198,7 +199,8 @@ class AdminSectionValue
   using Base::text_;
 
  public:
-  static constexpr AttrEncoding kEncoding{"AdminInfo", Layout::kVersion, "Admin Info", true};
+  static constexpr AttrEncoding attrEncoding{"AdminInfo", Layout::formatVersion, "Admin Info",
+                                             true};
 
   static bool Walk(const AttrContext<AdminNames<Layout>>& context, BitSpan& bits,
                    AdminSectionValue* value) {

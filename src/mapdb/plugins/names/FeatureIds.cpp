@@ -10,7 +10,7 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr uint32_t kIdBits = 8 * FeatureId::kStoredSize;
+constexpr uint32_t idBits = 8 * FeatureId::storedSize;
 
 FeatureId readId(BitSpan& bits) {
   const auto featSet = static_cast<uint16_t>(bits.read(16));
@@ -19,9 +19,9 @@ FeatureId readId(BitSpan& bits) {
 
 // A table with its size in front. It must stay below a limit.
 bool loadTable(StreamCursor& in, std::vector<uint8_t>& table) {
-  constexpr uint32_t kLimit = 0x3C000;
+  constexpr uint32_t limit = 0x3C000;
   const uint32_t size = in.read<uint32_t>();
-  if (size >= kLimit) return false;
+  if (size >= limit) return false;
   table = in.bytes(size);
   return !in.failed();
 }
@@ -43,7 +43,7 @@ class FeatureIdValue : public AttrValueOf<Value, AttrFeatureId, Common> {
 
 class OrvikFeatId : public FeatureIdValue<OrvikFeatId> {
  public:
-  static constexpr AttrEncoding kEncoding{"FeatureId", 0x3000000, "feature id"};
+  static constexpr AttrEncoding attrEncoding{"FeatureId", 0x3000000, "feature id"};
 
   static bool Walk(const Context&, BitSpan& bits, OrvikFeatId* value) {
     const FeatureId link = readId(bits);
@@ -51,9 +51,9 @@ class OrvikFeatId : public FeatureIdValue<OrvikFeatId> {
     return true;
   }
   int32_t ToOrvik(OutputStream* out) override {
-    uint8_t bytes[FeatureId::kStoredSize];
+    uint8_t bytes[FeatureId::storedSize];
     link_.Store(bytes);
-    return out && out->WriteBits(bytes, kIdBits) ? kIdBits : -1;
+    return out && out->WriteBits(bytes, idBits) ? idBits : -1;
   }
   bool FromPlomb(const char* text, size_t length) override {
     PlombFeatureId parsed;
@@ -77,7 +77,7 @@ struct FeatureIdTable {
 
 class OrvikFeatIdV1 : public FeatureIdValue<OrvikFeatIdV1, FeatureIdTable> {
  public:
-  static constexpr AttrEncoding kEncoding{"FeatureId", 0x3010000, "feature id"};
+  static constexpr AttrEncoding attrEncoding{"FeatureId", 0x3010000, "feature id"};
 
   static bool Walk(const Context& context, BitSpan& bits, OrvikFeatIdV1* value) {
     const FeatIdDecoder& decoder = context.common.decoder;
@@ -114,12 +114,13 @@ class MultiFeatureIdsValue : public AttrValueOf<Value, AttrMultiFeatureIds, Comm
 
 class OrvikMultiFeatIds : public MultiFeatureIdsValue<OrvikMultiFeatIds> {
  public:
-  static constexpr AttrEncoding kEncoding{"MultiFeatureIds", 0x3000001, "Multi feature id", true};
+  static constexpr AttrEncoding attrEncoding{"MultiFeatureIds", 0x3000001, "Multi feature id",
+                                             true};
 
   static bool Walk(const Context&, BitSpan& bits, OrvikMultiFeatIds* value) {
     const uint32_t count = bits.read(32);
-    if (count > bits.left() / kIdBits) return false;
-    if (!value) return bits.skip(size_t{count} * kIdBits);
+    if (count > bits.left() / idBits) return false;
+    if (!value) return bits.skip(size_t{count} * idBits);
     value->links_.resize(count);
     for (FeatureId& link : value->links_) link = readId(bits);
     return true;
@@ -165,13 +166,13 @@ struct MultiFeatureIdsTables {
 class OrvikMultiFeatIdsV2
     : public MultiFeatureIdsValue<OrvikMultiFeatIdsV2, MultiFeatureIdsTables> {
  public:
-  static constexpr AttrEncoding kEncoding{"MultiFeatureIds", 0x3010100, "Multi feature id"};
+  static constexpr AttrEncoding attrEncoding{"MultiFeatureIds", 0x3010100, "Multi feature id"};
 
   static bool Walk(const Context& context, BitSpan& bits, OrvikMultiFeatIdsV2* value) {
-    constexpr uint32_t kLimit = 512;
+    constexpr uint32_t limit = 512;
     const MultiFeatureIdsTables& tables = context.common;
     uint32_t count = 0;
-    if (!tables.counts.FromBits(bits, count) || count >= kLimit) return false;
+    if (!tables.counts.FromBits(bits, count) || count >= limit) return false;
     if (!value) {
       while (count > 0 && bits.skip(tables.ids.BitSize(bits))) --count;
       return count == 0;

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "mapdb/codecs/Bits.h"
+#include "mapdb/common/Bits.h"
 #include "mapdb/records/HouseNumber.h"
 
 namespace Qz::MapDb {

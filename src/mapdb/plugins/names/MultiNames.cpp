@@ -61,7 +61,7 @@ class PlainMultiName : public MultiNameValue<PlainMultiName<version>> {
   using Base::routes_;
 
  public:
-  static constexpr AttrEncoding kEncoding{"MultiName", version, "Multi Name", true};
+  static constexpr AttrEncoding attrEncoding{"MultiName", version, "Multi Name", true};
 
   static bool Walk(const AttrContext<NoCommonData>&, BitSpan& bits, PlainMultiName* value) {
     const uint32_t count = bits.read(8);
@@ -125,7 +125,7 @@ struct MultiNameTables : NameDictionary {
 // The size of each group, then the names packed by a dictionary. There are no exit numbers.
 class MultiNameV1 : public MultiNameValue<MultiNameV1, MultiNameTables> {
  public:
-  static constexpr AttrEncoding kEncoding{"MultiName", 0x3020000, "Multi Name"};
+  static constexpr AttrEncoding attrEncoding{"MultiName", 0x3020000, "Multi Name"};
 
   static bool Walk(const Context& context, BitSpan& bits, MultiNameV1* value) {
     const MultiNameTables& tables = context.common;

@@ -10,7 +10,7 @@ namespace Qz::MapDb {
 namespace {
 
 // A word may take a single bit. Only damaged data makes such names of it.
-constexpr size_t kLongestName = 0x10000;
+constexpr size_t longestName = 0x10000;
 
 }  // namespace
 
@@ -86,7 +86,7 @@ int32_t NameDictionary::ReadName(BitSpan& bits, std::string* text) const {
       const size_t size = std::strlen(word);
       isOver = size == 0 || word[size - 1] != ' ';
       length += size;
-      if (length > kLongestName) return -1;
+      if (length > longestName) return -1;
       if (text) text->append(word, size);
       continue;
     }
@@ -119,7 +119,7 @@ int32_t NameDictionary::ReadPlainName(BitSpan& bits, std::string* text) const {
     }
     if (size == 0) return static_cast<int32_t>(length);
     length += size;
-    if (length > kLongestName) return -1;
+    if (length > longestName) return -1;
     if (text) text->append(token, size);
   }
 }

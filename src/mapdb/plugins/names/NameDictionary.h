@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "mapdb/codecs/HuffmanDecoder.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/records/LangTag.h"
 
 namespace Qz::MapDb {

@@ -17,46 +17,46 @@ namespace {
 
 class SimpleValue : public AttrValueOf<SimpleValue, AttrSimpleValueString> {
  public:
-  static constexpr AttrEncoding kEncoding{"SimpleValueString", 0x3000000, "Simple Value String"};
+  static constexpr AttrEncoding attrEncoding{"SimpleValueString", 0x3000000, "Simple Value String"};
 
   static bool Walk(const Context&, BitSpan& bits, SimpleValue* value) {
-    return value ? bits.copy(value->bytes_, kSize) : bits.skip(kSize * 8);
+    return value ? bits.copy(value->bytes_, storedSize) : bits.skip(storedSize * 8);
   }
   void Clear() { std::memset(bytes_, 0, sizeof bytes_); }
-  char GetValue(uint32_t index) const override { return index < kSize ? bytes_[index] : '\0'; }
+  char GetValue(uint32_t index) const override { return index < storedSize ? bytes_[index] : '\0'; }
   const char* GetValue() const override { return bytes_; }
 
   int32_t ToOrvik(OutputStream* out) override {
-    return out && out->WriteBits(bytes_, kSize * 8) ? kSize * 8 : -1;
+    return out && out->WriteBits(bytes_, storedSize * 8) ? storedSize * 8 : -1;
   }
   bool FromPlomb(const char* text, size_t length) override {
     Clear();
-    if (text) std::string_view(text, length).copy(bytes_, kSize);
+    if (text) std::string_view(text, length).copy(bytes_, storedSize);
     return true;
   }
   bool ToPlomb(OutputStream* out) override { return writeText(out, bytes_); }
 
  private:
-  static constexpr int32_t kSize = 16;
-  char bytes_[kSize + 1] = {};
+  static constexpr int32_t storedSize = 16;
+  char bytes_[storedSize + 1] = {};
 };
 
 class SpeedType : public ByteValue<SpeedType, AttrSpeed> {
  public:
-  static constexpr AttrEncoding kEncoding{"Speed", 0x3000000, "Speed"};
+  static constexpr AttrEncoding attrEncoding{"Speed", 0x3000000, "Speed"};
   uint8_t GetSpeed() const override { return number_; }
   uint8_t GetCategory() const override { return static_cast<uint8_t>(CategoryOfSpeed(number_)); }
 };
 
 class AttrDisplayClass : public ByteValue<AttrDisplayClass, AttrPriority> {
  public:
-  static constexpr AttrEncoding kEncoding{"DisplayClass", 0x3000000, "Priority"};
+  static constexpr AttrEncoding attrEncoding{"DisplayClass", 0x3000000, "Priority"};
   uint8_t GetDisplayClass() const override { return number_; }
 };
 
 class FeatureCode : public AttrValueOf<FeatureCode, AttrFeatureCode> {
  public:
-  static constexpr AttrEncoding kEncoding{"FeatureCode", 0x3000000, "Feature Code"};
+  static constexpr AttrEncoding attrEncoding{"FeatureCode", 0x3000000, "Feature Code"};
 
   static bool Walk(const Context&, BitSpan& bits, FeatureCode* value) {
     const uint32_t code = bits.read(16);
@@ -73,8 +73,8 @@ class FeatureCode : public AttrValueOf<FeatureCode, AttrFeatureCode> {
 template <bool hasCountry>
 class ThemeCodeValue : public AttrValueOf<ThemeCodeValue<hasCountry>, AttrThemeCode> {
  public:
-  static constexpr AttrEncoding kEncoding{"ThemeCode", hasCountry ? 0x3000000u : 0x3010000u,
-                                          "Theme Code"};
+  static constexpr AttrEncoding attrEncoding{"ThemeCode", hasCountry ? 0x3000000u : 0x3010000u,
+                                             "Theme Code"};
 
   static bool Walk(const AttrContext<NoCommonData>&, BitSpan& bits, ThemeCodeValue* value) {
     const uint32_t code = bits.read(8);
@@ -101,14 +101,14 @@ using ThemeCodeV1 = ThemeCodeValue<false>;
 
 class AT4Std : public ZeroEndedText<AT4Std, AttrAT4> {
  public:
-  static constexpr AttrEncoding kEncoding{"@4", 0x3010000, "@4", true};
+  static constexpr AttrEncoding attrEncoding{"@4", 0x3010000, "@4", true};
   const char* GetValueString() const override { return text_.c_str(); }
 };
 
 // The text of a number.
 class AT4V1 : public AttrValueOf<AT4V1, AttrAT4> {
  public:
-  static constexpr AttrEncoding kEncoding{"@4", 0x3000000, "@4"};
+  static constexpr AttrEncoding attrEncoding{"@4", 0x3000000, "@4"};
 
   static bool Walk(const Context&, BitSpan& bits, AT4V1* value) {
     VarUInt32 number;

@@ -1,12 +1,12 @@
 #include "mapdb/attributes/AttrPlugin.h"
 #include "mapdb/attributes/AttrSingleName.h"
-#include "mapdb/attributes/SingleName.h"
+#include "mapdb/common/Utf8Case.h"
 #include "mapdb/plomb/PlombObject.h"
 #include "mapdb/plomb/PlombSymbol.h"
 #include "mapdb/plugins/Stored.h"
 #include "mapdb/plugins/names/Families.h"
 #include "mapdb/plugins/names/NameDictionary.h"
-#include "mapdb/records/Utf8Case.h"
+#include "mapdb/records/SingleName.h"
 
 // One name with the tag of its language.
 namespace Qz::MapDb {
@@ -37,8 +37,8 @@ class PlainSingleName : public SingleNameValue<PlainSingleName<isUpperCase>> {
   using SingleNameValue<PlainSingleName>::name_;
 
  public:
-  static constexpr AttrEncoding kEncoding{"SingleName", isUpperCase ? 0x3000000u : 0x3030000u,
-                                          "Single Name", true};
+  static constexpr AttrEncoding attrEncoding{"SingleName", isUpperCase ? 0x3000000u : 0x3030000u,
+                                             "Single Name", true};
 
   static bool Walk(const AttrContext<NoCommonData>&, BitSpan& bits, PlainSingleName* value) {
     const std::string_view name = ReadZeroEnded(bits), tag = ReadZeroEnded(bits);
@@ -83,7 +83,7 @@ class PackedSingleName : public SingleNameValue<PackedSingleName<hasPlainCharact
   using SingleNameValue<PackedSingleName, Tables>::name_;
 
  public:
-  static constexpr AttrEncoding kEncoding{
+  static constexpr AttrEncoding attrEncoding{
       "SingleName", hasPlainCharacters ? 0x3010100u : 0x3020000u, "Single Name"};
 
   static bool Walk(const AttrContext<Tables>& context, BitSpan& bits, PackedSingleName* value) {

@@ -86,10 +86,10 @@ bool StreetAddressTables::ReadSides(BitSpan& bits, uint32_t scheme, const Featur
 
 // A text of at most 15 characters and its ending zero.
 bool readNumberText(BitSpan& bits, std::string& text) {
-  constexpr size_t kMostCharacters = 15;
+  constexpr size_t mostCharacters = 15;
   text.clear();
   while (const uint32_t character = bits.read(8)) {
-    if (text.size() == kMostCharacters) return bits.fail();
+    if (text.size() == mostCharacters) return bits.fail();
     text += static_cast<char>(character);
   }
   return !bits.failed();
@@ -135,14 +135,14 @@ class LinkedAttribute {
 
   Family* Read(OrvikReader* reader, const FeatureId& id) {
     if (!reader || id == FeatureId()) return nullptr;
-    if (attrId_ == kNoAttrId) attrId_ = reader->GetAttrId(type_, name_);
+    if (attrId_ == noAttrId) attrId_ = reader->GetAttrId(type_, name_);
     return ReadAttr<Family>(reader, id, attrId_);
   }
 
  private:
   const char* type_;
   const char* name_;
-  uint32_t attrId_ = kNoAttrId;
+  uint32_t attrId_ = noAttrId;
 };
 
 // How the place of an admin feature is taken from its attribute; false when there is none.
@@ -240,20 +240,34 @@ class StreetAddressValue
     return counts_[number];
   }
 
+  struct Street {
+    FeatureId id, admin;
+    std::string name;
+  };
+
+  // Roads that are read one after the other mostly belong to a few streets, so these are kept.
+  const Street& ReadStreet(const FeatureId& id) {
+    constexpr size_t slots = 32;
+    known_.resize(slots);
+    Street& street = known_[id.index % slots];
+    if (street.id == id && id != FeatureId()) return street;
+    auto* const name = name_.Read(this->reader(), id);
+    street.name = name && name->GetName() ? name->GetName() : "";
+    auto* const admin = adminId_.Read(this->reader(), id);
+    street.admin = admin ? admin->GetFeatureId() : FeatureId();
+    street.id = name ? id : FeatureId();
+    return street;
+  }
+
   void ReadNames() {
-    OrvikReader* const reader = this->reader();
     for (size_t i = 0; i < streets_.size(); ++i) {
       const Sides& street = streets_[i];
-      auto* const name =
-          name_.Read(reader, street.left == FeatureId() ? street.right : street.left);
-      if (name) addresses_[i].SetStreetName(name->GetName());
+      addresses_[i].SetStreetName(
+          ReadStreet(street.left == FeatureId() ? street.right : street.left).name.c_str());
     }
     if (streets_.empty()) return;
-    const auto adminOf = [&](const FeatureId& street) {
-      auto* const id = adminId_.Read(reader, street);
-      return id ? id->GetFeatureId() : FeatureId();
-    };
-    admins_ = {adminOf(streets_[0].left), adminOf(streets_[0].right)};
+    admins_.left = ReadStreet(streets_[0].left).admin;
+    admins_.right = ReadStreet(streets_[0].right).admin;
   }
 
   const Place* GetPlace(const FeatureId& admin, std::optional<Place>& place) {
@@ -267,6 +281,7 @@ class StreetAddressValue
   }
 
   std::optional<Place> left_, right_;  // when they were asked for
+  std::vector<Street> known_;
   LinkedAttribute<AttrSingleName> name_{PlombSymbol::RECORD_TYPE_ST,
                                         PlombSymbol::ATTRNAME_STREET_NAME};
   LinkedAttribute<AttrFeatureId> adminId_{PlombSymbol::RECORD_TYPE_ST, PlombSymbol::ATTRNAME_AD_ID};
@@ -276,13 +291,13 @@ class StreetAddressValue
 
 class StreetAddressV3 : public StreetAddressValue<StreetAddressV3, RoadAdmin, AttrAdminArea> {
  public:
-  static constexpr AttrEncoding kEncoding{"StreetAddress", 0x3020002, "StreetAddress"};
+  static constexpr AttrEncoding attrEncoding{"StreetAddress", 0x3020002, "StreetAddress"};
   bool ToPlomb(OutputStream*) override { return true; }  // there is no text form
 };
 
 class StreetAddressV2 : public StreetAddressValue<StreetAddressV2, Admin, AttrAdminAreaInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"StreetAddress", 0x3010001, "StreetAddress"};
+  static constexpr AttrEncoding attrEncoding{"StreetAddress", 0x3010001, "StreetAddress"};
 
   bool ToPlomb(OutputStream* out) override {
     PlombMultiStreetAddress text;

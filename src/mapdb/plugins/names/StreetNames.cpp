@@ -51,23 +51,23 @@ class StreetTries {
 
 // What differs between the three generations.
 struct Generation1 {
-  static constexpr uint32_t kVersion = 0x3050000;
+  static constexpr uint32_t formatVersion = 0x3050000;
   static constexpr bool hasPinyin = true, hasList = false, isNormalised = false;
   static constexpr bool hasPrefixesWithoutArea = true;
-  static constexpr unsigned kStateBit = 24, kStateBits = 6;
+  static constexpr unsigned stateBit = 24, stateBits = 6;
   using AdminInfo = AttrAdminAreaInfoIndex;
   static uint32_t AdminKey(const AdminInfo& info) { return info.GetAdminIndex(); }
 };
 struct Generation2 {
-  static constexpr uint32_t kVersion = 0x3070100;
+  static constexpr uint32_t formatVersion = 0x3070100;
   static constexpr bool hasPinyin = false, hasList = false, isNormalised = true;
   static constexpr bool hasPrefixesWithoutArea = false;
-  static constexpr unsigned kStateBit = 18, kStateBits = 9;
+  static constexpr unsigned stateBit = 18, stateBits = 9;
   using AdminInfo = AttrIndexedAdminArea;
   static uint32_t AdminKey(const AdminInfo& info) { return info.GetAdminKey(); }
 };
 struct Generation3 : Generation2 {
-  static constexpr uint32_t kVersion = 0x3080000;
+  static constexpr uint32_t formatVersion = 0x3080000;
   static constexpr bool hasList = true;
 };
 
@@ -82,7 +82,7 @@ class StreetNameTables : public ReadOnlyCommonData {
   bool KeysForAttribute(OrvikReader* reader, const FeatureId& street, AttrKeys& keys) const;
 
  private:
-  static constexpr uint32_t kListKey = 0x80000000;
+  static constexpr uint32_t listKey = 0x80000000;
 
   static std::string Normalise(const std::string& name) {
     std::string normalised;
@@ -96,7 +96,7 @@ class StreetNameTables : public ReadOnlyCommonData {
                       uint32_t adminKey) {
     const uint32_t number = found.firstNumber + name;
     if (found.isOfArea) return number | area << 12;
-    const uint32_t state = adminKey >> Generation::kStateBit & ((1u << Generation::kStateBits) - 1);
+    const uint32_t state = adminKey >> Generation::stateBit & ((1u << Generation::stateBits) - 1);
     return state == 0 ? 0xFFFF0000 | (number & 0xFFFF) : number | (0xFFFFF - state) << 12;
   }
 
@@ -134,14 +134,14 @@ bool StreetNameTables<Generation>::KeysForQuery(const char* pattern, AttrKeys& k
   if (!isPrefix && query.type != QueryType::Exact) return true;
   const std::string text = Normalise(StringToUpper(query.name));
   const uint32_t area = query.adminId.index;
-  const bool hasArea = area != kNoFeatIndex;
+  const bool hasArea = area != noFeatIndex;
 
   if (Generation::hasList && !hasArea) {
     const Match match = FindInList(text);
-    if (match.count() == 0 && match.longest != Match::kNone)
-      keys.add((match.longest + 1) | kListKey);
+    if (match.count() == 0 && match.longest != Match::noMatch)
+      keys.add((match.longest + 1) | listKey);
     for (uint32_t i = 0; i < (isPrefix ? match.count() : std::min(match.count(), 1u)); ++i)
-      if (!keys.add((match.first + i + 1) | kListKey)) break;
+      if (!keys.add((match.first + i + 1) | listKey)) break;
     return true;
   }
 
@@ -156,7 +156,7 @@ bool StreetNameTables<Generation>::KeysForQuery(const char* pattern, AttrKeys& k
   if (isPrefix && match.count() > 0 && (hasArea || Generation::hasPrefixesWithoutArea)) {
     for (uint32_t i = match.first; i < match.end; ++i)
       if (!keys.add(Key(found, i, area, query.adminKey))) break;
-  } else if (match.longest != Match::kNone) {
+  } else if (match.longest != Match::noMatch) {
     keys.add(Key(found, match.longest, area, query.adminKey));
   }
   return true;
@@ -176,13 +176,13 @@ bool StreetNameTables<Generation>::KeysForAttribute(OrvikReader* reader, const F
   const std::string text = Normalise(name);
 
   std::vector<StreetTries::Found> found{names_.Find(admin.index, text)};
-  if (found[0].match.longest == Match::kNone) return true;
+  if (found[0].match.longest == Match::noMatch) return true;
   if (Generation::hasPinyin) {
     std::vector<std::string> spellings;
     PinyinUtil::GetInstance().GetPinyiStrings(name, spellings);
     for (const std::string& spelling : spellings) {
       found.push_back(pinyins_.Find(admin.index, spelling, &names_));
-      if (found.back().match.longest != Match::kNone) continue;
+      if (found.back().match.longest != Match::noMatch) continue;
       found.pop_back();
       break;
     }
@@ -198,7 +198,7 @@ bool StreetNameTables<Generation>::KeysForAttribute(OrvikReader* reader, const F
   if (Generation::hasList) {
     const Match match = FindInList(text);
     const uint32_t number = match.count() > 0 ? match.first : match.longest;
-    if (number != Match::kNone) keys.add((number + 1) | kListKey);
+    if (number != Match::noMatch) keys.add((number + 1) | listKey);
   }
   return true;
 }
@@ -207,7 +207,8 @@ template <typename Generation>
 class StreetName
     : public AttrValueOf<StreetName<Generation>, AttrSingleName, StreetNameTables<Generation>> {
  public:
-  static constexpr AttrEncoding kEncoding{"SingleName", Generation::kVersion, "Single Name"};
+  static constexpr AttrEncoding attrEncoding{"SingleName", Generation::formatVersion,
+                                             "Single Name"};
 
   static bool Walk(const AttrContext<StreetNameTables<Generation>>& context, BitSpan& bits,
                    StreetName* value) {

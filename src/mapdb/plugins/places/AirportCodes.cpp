@@ -27,7 +27,7 @@ struct FirstLetters : NoCommonData {
 
 class AirportCodeStd : public AttrValueOf<AirportCodeStd, AttrAirport, FirstLetters> {
  public:
-  static constexpr AttrEncoding kEncoding{"AirportCode", 0x3000000, "Airport", true};
+  static constexpr AttrEncoding attrEncoding{"AirportCode", 0x3000000, "Airport", true};
 
   static bool Walk(const Context&, BitSpan& bits, AirportCodeStd* value) {
     const std::string_view code = ReadZeroEnded(bits);

@@ -8,7 +8,7 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr uint32_t kMostBuckets = 20;  // of a word in the first table
+constexpr uint32_t mostBuckets = 20;  // of a word in the first table
 
 // The buckets that hold texts with this beginning; no more than the limit and one.
 struct Buckets {
@@ -38,11 +38,11 @@ bool AddKeyOnce(uint32_t key, AttrKeys& keys) {
 }
 
 bool AddRarestKeys(std::vector<KeyRange> ranges, AttrKeys& keys) {
-  constexpr uint32_t kFrequent = 30;
+  constexpr uint32_t frequent = 30;
   const auto byMatch = [](const KeyRange& a, const KeyRange& b) { return a.match < b.match; };
   std::sort(ranges.begin(), ranges.end(), byMatch);
   for (const KeyRange& range : ranges) {
-    if (range.match >= uint64_t{ranges[0].match} * kFrequent) break;
+    if (range.match >= uint64_t{ranges[0].match} * frequent) break;
     for (uint32_t key = range.first; key <= range.last; ++key)
       if (!AddKeyOnce(key, keys)) return false;
     if (keys.full()) return false;
@@ -73,13 +73,13 @@ bool BrandNameBuckets::KeysForQuery(const char* query, bool toUpper, AttrKeys& k
   std::string compact;
   std::vector<std::string_view> suffixes;
   SplitIntoSuffix(NormaliseBrandName(query, toUpper), compact, suffixes);
-  if (suffixes.size() * std::max(SecondSize() / 26, kMostBuckets) > AttrKeys::Limit) return false;
+  if (suffixes.size() * std::max(SecondSize() / 26, mostBuckets) > AttrKeys::Limit) return false;
 
   std::vector<KeyRange> ranges;
   uint32_t left = AttrKeys::Limit - 1;
   for (const std::string_view suffix : suffixes) {
-    Buckets found(first_, suffix, kMostBuckets);
-    if (found.size() <= kMostBuckets && found.size() <= left) {
+    Buckets found(first_, suffix, mostBuckets);
+    if (found.size() <= mostBuckets && found.size() <= left) {
       ranges.push_back(found.Keys(first_, 0));
     } else {
       if (!second_.Validate()) return false;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "mapdb/files/QzString.h"
+#include "mapdb/common/QzString.h"
 #include "mapdb/text/CommonStringUtil.h"
 #include "mapdb/text/GeocodeStringUtils.h"
 

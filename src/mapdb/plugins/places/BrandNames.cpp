@@ -92,7 +92,7 @@ class BrandNameWords {
 
 class BrandNameStd : public OneBrandName<BrandNameStd, BrandNameWords> {
  public:
-  static constexpr AttrEncoding kEncoding{"BrandName", 0x3000100, "Name", true};
+  static constexpr AttrEncoding attrEncoding{"BrandName", 0x3000100, "Name", true};
 
   static bool Walk(const Context& context, BitSpan& bits, BrandNameStd* value) {
     std::string text;

@@ -14,7 +14,7 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr const char* kCategoryString = "Category String";
+constexpr const char* categoryString = "Category String";
 
 // The categories themselves are the keys of the index.
 template <typename Id, uint32_t (AttrCategoryString::*Get)(const Id**) const>
@@ -25,7 +25,7 @@ struct CategoryKeys : NoCommonData {
   }
   bool KeysForAttribute(OrvikReader* reader, const FeatureId& id, AttrKeys& keys) const {
     AttrCategoryString* value = nullptr;
-    FindAttribute(reader, id, kCategoryString, value);
+    FindAttribute(reader, id, categoryString, value);
     const Id* ids = nullptr;
     const uint32_t count = value ? (value->*Get)(&ids) : 0;
     for (uint32_t i = 0; i < count; ++i)
@@ -38,7 +38,7 @@ class CategoryStringV1
     : public AttrValueOf<CategoryStringV1, AttrCategoryString,
                          CategoryKeys<uint16_t, &AttrCategoryString::GetCategories>> {
  public:
-  static constexpr AttrEncoding kEncoding{"CategoryString", 0x3000001, "category string", true};
+  static constexpr AttrEncoding attrEncoding{"CategoryString", 0x3000001, "category string", true};
 
   static bool Walk(const Context&, BitSpan& bits, CategoryStringV1* value) {
     const uint32_t count = bits.read(8);
@@ -61,7 +61,7 @@ class CategoryStringV1
   }
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrCategoryString* other = nullptr;
-    if (FindAttribute(reader(), feature, kCategoryString, other) != 0) return 1;
+    if (FindAttribute(reader(), feature, categoryString, other) != 0) return 1;
     const uint16_t* ids = nullptr;
     const uint32_t count = other->GetCategories(&ids);
     const std::vector<uint16_t> copy(ids, ids + count);  // the other value may be this one
@@ -72,9 +72,9 @@ class CategoryStringV1
 
  private:
   void Add(uint16_t id) {
-    constexpr int32_t kSpecial = -100;
+    constexpr int32_t special = -100;
     ids_.push_back(id);
-    wideIds_.push_back(id == 0xFFFF ? kSpecial : id);
+    wideIds_.push_back(id == 0xFFFF ? special : id);
   }
 
   std::vector<uint16_t> ids_;
@@ -85,7 +85,7 @@ class CategoryStringV2
     : public AttrValueOf<CategoryStringV2, AttrCategoryString,
                          CategoryKeys<int32_t, &AttrCategoryString::GetCategories32>> {
  public:
-  static constexpr AttrEncoding kEncoding{"CategoryString", 0x3010001, "category string"};
+  static constexpr AttrEncoding attrEncoding{"CategoryString", 0x3010001, "category string"};
 
   static bool Walk(const Context&, BitSpan& bits, CategoryStringV2* value) {
     VInt32 count, id;
@@ -135,42 +135,42 @@ class CategoryIdCodes {
 class CategoryComposition
     : public AttrValueOf<CategoryComposition, AttrCategoryComposition, CategoryIdCodes> {
  public:
-  static constexpr AttrEncoding kEncoding{"CategoryComp", 0x3000000, "category comp"};
+  static constexpr AttrEncoding attrEncoding{"CategoryComp", 0x3000000, "category comp"};
 
   static bool Walk(const Context& context, BitSpan& bits, CategoryComposition* value) {
     const uint32_t present = bits.read(3);
     for (unsigned i = 0; i < 3; ++i) {
-      int32_t id = kNoCategory;
+      int32_t id = noCategory;
       if (present >> i & 1 && !context.common.codes.FromBits(bits, id)) return false;
       if (value) value->ids_[i] = id;
     }
     return true;
   }
-  void Clear() { ids_[0] = ids_[1] = ids_[2] = kNoCategory; }
+  void Clear() { ids_[0] = ids_[1] = ids_[2] = noCategory; }
   int32_t GetCategoryId() const override { return ids_[0]; }
   int32_t GetCategoryId2() const override { return ids_[1]; }
   int32_t GetCategoryId3() const override { return ids_[2]; }
   int32_t GetRelevance(const char*) override { return 0; }
 
   uint32_t FromFeature(const FeatureId& feature) override {
-    constexpr const char* kNames[] = {PlombSymbol::ATTRNAME_CATEGORY_ID,
-                                      PlombSymbol::ATTRNAME_CATEGORY_ID2,
-                                      PlombSymbol::ATTRNAME_CATEGORY_ID3};
+    constexpr const char* names[] = {PlombSymbol::ATTRNAME_CATEGORY_ID,
+                                     PlombSymbol::ATTRNAME_CATEGORY_ID2,
+                                     PlombSymbol::ATTRNAME_CATEGORY_ID3};
     Clear();
     for (size_t i = 0; i < 3; ++i) {
-      ids_[i] = PFAttrHelper::GetFeatureCategoryId(reader(), feature, kNames[i]);
-      if (ids_[0] == kNoCategory) return 1;
+      ids_[i] = PFAttrHelper::GetFeatureCategoryId(reader(), feature, names[i]);
+      if (ids_[0] == noCategory) return 1;
     }
     return 0;
   }
 
  private:
-  int32_t ids_[3] = {kNoCategory, kNoCategory, kNoCategory};
+  int32_t ids_[3] = {noCategory, noCategory, noCategory};
 };
 
 class CategoryIdStd : public AttrValueOf<CategoryIdStd, AttrCategoryId> {
  public:
-  static constexpr AttrEncoding kEncoding{"CategoryID", 0x3000000, "category id"};
+  static constexpr AttrEncoding attrEncoding{"CategoryID", 0x3000000, "category id"};
 
   static bool Walk(const Context&, BitSpan& bits, CategoryIdStd* value) {
     const int32_t id = bits.readSigned(32);

@@ -16,7 +16,7 @@ namespace Qz::MapDb {
 namespace {
 
 // Numerals: digits, plain characters, and those for sums of money.
-constexpr const char* kNumerals[10][3] = {
+constexpr const char* numerals[10][3] = {
     {"0", "零", "零"}, {"1", "壹", "一"}, {"2", "贰", "二"}, {"3", "叁", "三"}, {"4", "肆", "四"},
     {"5", "伍", "五"}, {"6", "陆", "六"}, {"7", "柒", "七"}, {"8", "捌", "八"}, {"9", "玖", "九"}};
 
@@ -60,7 +60,7 @@ int32_t CharacterIndex::Load(InputStream& stream, uint32_t offset) {
       return -1;
   for (size_t digit = 0; digit < numerals_.size(); ++digit)
     for (size_t form = 0; form < 3; ++form)
-      numerals_[digit][form] = characters_.Find(std::string_view(kNumerals[digit][form]));
+      numerals_[digit][form] = characters_.Find(std::string_view(numerals[digit][form]));
   return static_cast<int32_t>(size);
 }
 
@@ -121,7 +121,7 @@ bool CharacterIndex::AddInitials(const std::vector<std::string>& characters, Att
 
 // The first byte tells what the text from the third one on stands for.
 bool CharacterIndex::KeysForQuery(const char* query, AttrKeys& keys) const {
-  constexpr char kInitials = 'A', kHomophones = 'H';
+  constexpr char initials = 'A', homophones = 'H';
   const std::string_view all = query ? query : "";
   if (all.size() < 3) return true;
   const std::string_view text = all.substr(2);
@@ -130,7 +130,7 @@ bool CharacterIndex::KeysForQuery(const char* query, AttrKeys& keys) const {
     found.push_back({table.GetMatch(i), before + i, before + i});
   };
 
-  if (all[0] == kInitials) {
+  if (all[0] == initials) {
     for (size_t i = 0; i == 0 || i + 1 < text.size(); ++i)
       add(initials_, initials_.Find(text.substr(i, 2)), firstInitial());
     return AddRarestKeys(std::move(found), keys);
@@ -138,7 +138,7 @@ bool CharacterIndex::KeysForQuery(const char* query, AttrKeys& keys) const {
   std::vector<std::string> characters;
   CommonStringUtil::SplitUtf8Str2Words(text, characters);
   for (const std::string& character : characters) {
-    if (all[0] != kHomophones) {
+    if (all[0] != homophones) {
       add(characters_, characters_.Find(std::string_view(character)), 0);
     } else if (const int32_t homophone = FindHomophone(character); homophone >= 0) {
       add(homophones_, static_cast<uint32_t>(homophone), firstHomophone());
@@ -149,7 +149,7 @@ bool CharacterIndex::KeysForQuery(const char* query, AttrKeys& keys) const {
 
 class BrandNameV1 : public OneBrandName<BrandNameV1, CharacterIndex> {
  public:
-  static constexpr AttrEncoding kEncoding{"BrandName", 0x3010200, "Name", true};
+  static constexpr AttrEncoding attrEncoding{"BrandName", 0x3010200, "Name", true};
 
   static bool Walk(const Context&, BitSpan& bits, BrandNameV1* value) {
     const std::string_view text = ReadZeroEnded(bits);

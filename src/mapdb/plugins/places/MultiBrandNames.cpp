@@ -90,7 +90,7 @@ class PlainBrandNames : public BrandNames<Value, Tables> {
 
 class MultiBrandNameStd : public PlainBrandNames<MultiBrandNameStd> {
  public:
-  static constexpr AttrEncoding kEncoding{"MultiBrandName", 0x3000000, "multi brand name", true};
+  static constexpr AttrEncoding attrEncoding{"MultiBrandName", 0x3000000, "multi brand name", true};
 };
 
 // An index of all words.
@@ -122,13 +122,13 @@ class BrandNameWordIndex : public WordIndex {
 
 class MultiBrandNameV3 : public PlainBrandNames<MultiBrandNameV3, BrandNameWordIndex> {
  public:
-  static constexpr AttrEncoding kEncoding{"MultiBrandName", 0x3030000, "multi brand name", true};
+  static constexpr AttrEncoding attrEncoding{"MultiBrandName", 0x3030000, "multi brand name", true};
   int32_t GetRelevance(const char* query) override { return BestRelevance(query); }
 };
 
 // The sizes of the three groups.
 struct NameCounter {
-  static constexpr uint32_t kStoredSize = 4;
+  static constexpr uint32_t storedSize = 4;
 
   uint8_t official = 0, alternate = 0, others = 0;
 
@@ -198,7 +198,7 @@ int32_t BrandNameCoder::Load(InputStream& stream, uint32_t offset) {
 
 class MultiBrandNameV2 : public BrandNames<MultiBrandNameV2, BrandNameCoder> {
  public:
-  static constexpr AttrEncoding kEncoding{"MultiBrandName", 0x3010100, "multi brand name"};
+  static constexpr AttrEncoding attrEncoding{"MultiBrandName", 0x3010100, "multi brand name"};
 
   static bool Walk(const Context& context, BitSpan& bits, MultiBrandNameV2* value) {
     NameCounter counter;

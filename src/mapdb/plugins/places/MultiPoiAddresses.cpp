@@ -19,7 +19,7 @@ namespace {
 
 // How many names of the street and how many addresses a record has, 6 bits each.
 struct RoadCounter {
-  static constexpr uint32_t kStoredSize = 4;
+  static constexpr uint32_t storedSize = 4;
 
   uint32_t word = 0;
 
@@ -43,9 +43,12 @@ class RoadCounterTable {
     return static_cast<int32_t>(in.position() - offset);
   }
 
-  // Without a table no record has any names or addresses.
-  bool GetRoadNumber(BitSpan& bits, RoadCounter& counter) const {
-    return bytes_.empty() || counters_.FromBits(bits, counter);
+  // A code that the table doesn't have takes no bits and means no names and no addresses.
+  RoadCounter GetRoadNumber(BitSpan& bits) const {
+    RoadCounter counter;
+    BitSpan rest = bits;
+    if (!bytes_.empty() && counters_.FromBits(rest, counter)) bits = rest;
+    return counter;
   }
 
  private:
@@ -55,7 +58,7 @@ class RoadCounterTable {
 
 class MultiPoiAddress : public AttrValueOf<MultiPoiAddress, AttrMultiPoiAddress, RoadCounterTable> {
  public:
-  static constexpr AttrEncoding kEncoding{"PoiMultiAddress", 0x3010003, "POI Multi Address"};
+  static constexpr AttrEncoding attrEncoding{"PoiMultiAddress", 0x3010003, "POI Multi Address"};
 
   static bool Walk(const Context& context, BitSpan& bits, MultiPoiAddress* value);
   void Clear() {
@@ -109,8 +112,7 @@ class MultiPoiAddress : public AttrValueOf<MultiPoiAddress, AttrMultiPoiAddress,
 
 bool MultiPoiAddress::Walk(const Context& context, BitSpan& bits, MultiPoiAddress* value) {
   enum AdminKind : uint32_t { OfFeature, AsText, OfMainRoad };
-  RoadCounter counter;
-  if (!context.common.GetRoadNumber(bits, counter)) return false;
+  const RoadCounter counter = context.common.GetRoadNumber(bits);
 
   const uint32_t adminKind = bits.read(2);
   if (adminKind == OfFeature) {
@@ -183,7 +185,7 @@ bool MultiPoiAddress::TakeAdmin(OrvikReader* reader, const FeatureId& admin) {
 // The older form: plain texts.
 class ActualAddressStd : public AttrValueOf<ActualAddressStd, AttrActualAddress> {
  public:
-  static constexpr AttrEncoding kEncoding{"ActualAddress", 0x3000000, "Actual Address", true};
+  static constexpr AttrEncoding attrEncoding{"ActualAddress", 0x3000000, "Actual Address", true};
 
   static bool Walk(const Context&, BitSpan& bits, ActualAddressStd* value) {
     for (uint32_t left = bits.read(8); left > 0 && !bits.failed(); --left) {

@@ -39,7 +39,7 @@ int32_t PFAttrHelper::GetFeatureCategoryId(OrvikReader* reader, const FeatureId&
                                            const char* attrName) {
   AttrCategoryId* value = nullptr;
   FindAttribute(reader, id, attrName, value);
-  return value ? value->GetCategoryId() : AttrCategoryComposition::kNoCategory;
+  return value ? value->GetCategoryId() : AttrCategoryComposition::noCategory;
 }
 
 bool PFAttrHelper::GetFeaturePhoneNumber(OrvikReader* reader, const FeatureId& id,

@@ -4,10 +4,10 @@
 #include <string>
 #include <string_view>
 
-#include "mapdb/attributes/SingleName.h"
 #include "mapdb/codecs/BitSpan.h"
-#include "mapdb/codecs/Bits.h"
 #include "mapdb/codecs/FeatureId.h"
+#include "mapdb/common/Bits.h"
+#include "mapdb/records/SingleName.h"
 
 namespace Qz::MapDb {
 

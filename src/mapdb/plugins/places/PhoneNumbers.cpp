@@ -28,15 +28,16 @@ bool readPackedDigits(BitSpan& bits, std::string* number) {
 
 class PhoneNumber : public AttrValueOf<PhoneNumber, AttrPhoneNumber> {
  public:
-  static constexpr AttrEncoding kEncoding{"PhoneNumber", 0x3000100, "Phone Number", true};
+  static constexpr AttrEncoding attrEncoding{"PhoneNumber", 0x3000100, "Phone Number", true};
 
   // A first byte from 0xC0 on tells the size of a text, itself included.
   static bool Walk(const Context&, BitSpan& bits, PhoneNumber* value) {
-    constexpr uint32_t kText = 0xC0;
+    constexpr uint32_t textMark = 0xC0;
     const uint32_t first = bits.peek(8);
     std::string* const number = value ? &value->number_ : nullptr;
-    if (first < kText) return readPackedDigits(bits, number);
-    return first > kText && bits.skip(8) && PFAttrHelper::ReadText(bits, first - kText - 1, number);
+    if (first < textMark) return readPackedDigits(bits, number);
+    return first > textMark && bits.skip(8) &&
+           PFAttrHelper::ReadText(bits, first - textMark - 1, number);
   }
   void Clear() { number_.clear(); }
   uint32_t GetPhoneNumber(const char* const** numbers) const override {
@@ -80,23 +81,23 @@ class PhoneNumbers : public AttrValueOf<Value, AttrPhoneNumber, Tables> {
 
 class PhoneNumberV1 : public PhoneNumbers<PhoneNumberV1> {
  public:
-  static constexpr AttrEncoding kEncoding{"PhoneNumber", 0x3010201, "Phone Number"};
+  static constexpr AttrEncoding attrEncoding{"PhoneNumber", 0x3010201, "Phone Number"};
 
   static bool ReadCount(const Context&, BitSpan& bits, uint32_t& count) {
     count = bits.read(3);
     return true;
   }
   static bool ReadNumber(BitSpan& bits, std::string* number) {
-    constexpr uint32_t kInternational = 2, kWithArea = 3;
+    constexpr uint32_t international = 2, withArea = 3;
     const uint32_t kind = bits.read(2);
-    if (kind < kInternational) return PFAttrHelper::ReadText(bits, bits.read(5), number);
+    if (kind < international) return PFAttrHelper::ReadText(bits, bits.read(5), number);
     VarUInt32 country, area, first, last;
-    if (!country.FromBits(bits) || (kind == kWithArea && !area.FromBits(bits)) ||
+    if (!country.FromBits(bits) || (kind == withArea && !area.FromBits(bits)) ||
         !first.FromBits(bits) || !last.FromBits(bits))
       return false;
     if (!number) return true;
     *number = "+(" + std::to_string(country.GetValue()) + ')';
-    if (kind == kWithArea) *number += "-(" + digits(area) + ')';
+    if (kind == withArea) *number += "-(" + digits(area) + ')';
     *number += '-' + digits(first) + digits(last);
     return true;
   }
@@ -138,7 +139,7 @@ class PhoneCountWidth {
 
 class PhoneNumberV2 : public PhoneNumbers<PhoneNumberV2, PhoneCountWidth> {
  public:
-  static constexpr AttrEncoding kEncoding{"PhoneNumber", 0x3020001, "Phone Number"};
+  static constexpr AttrEncoding attrEncoding{"PhoneNumber", 0x3020001, "Phone Number"};
 
   static bool ReadCount(const Context& context, BitSpan& bits, uint32_t& count) {
     const int32_t width = context.common.width;
@@ -147,8 +148,8 @@ class PhoneNumberV2 : public PhoneNumbers<PhoneNumberV2, PhoneCountWidth> {
     return width >= 0;
   }
   static bool ReadNumber(BitSpan& bits, std::string* number) {
-    constexpr uint32_t kText = 15;  // in place of the second digit
-    if (bits.peek(4) != kText) return readPackedDigits(bits, number);
+    constexpr uint32_t textMark = 15;  // in place of the second digit
+    if (bits.peek(4) != textMark) return readPackedDigits(bits, number);
     return bits.skip(4) && PFAttrHelper::ReadVString(bits, number);
   }
 };

@@ -9,7 +9,7 @@
 #include "mapdb/attributes/AttrSingleName.h"
 #include "mapdb/codecs/FeatIdDecoder.h"
 #include "mapdb/codecs/VString.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/plomb/PlombSymbol.h"
 #include "mapdb/plugins/places/Families.h"
 #include "mapdb/plugins/places/PFAttrHelper.h"
@@ -36,7 +36,7 @@ struct PoiAddressTables {
     return static_cast<int32_t>(in.position() - offset);
   }
 
-  uint16_t adFeatSet = kNoFeatSet;  // of all admin areas that records name by their index
+  uint16_t adFeatSet = noFeatSet;  // of all admin areas that records name by their index
   GroupDecoder doorNumbers;
   std::optional<FeatIdDecoder> streets;
 
@@ -62,18 +62,18 @@ class PoiAddress : public AttrValueOf<Value, AttrPoiAddress, Tables> {
   }
 
   static bool ReadStreetAndAdmin(const Context& context, BitSpan& bits, PoiAddress* value) {
-    constexpr uint32_t kFeature = 1, kText = 2;
+    constexpr uint32_t featureKind = 1, textKind = 2;
     const uint32_t kind = bits.read(2);
-    if (kind == kFeature) {
+    if (kind == featureKind) {
       FeatureId street;
       if (!value) return bits.skip(context.common.streets->BitSize(bits));
       return context.common.streets->FromBits(bits, context.id, street) &&
              value->TakeStreet(context, street);
     }
-    if (kind == kText && !ReadText(bits, value ? &value->street_ : nullptr)) return false;
+    if (kind == textKind && !ReadText(bits, value ? &value->street_ : nullptr)) return false;
     VarUInt32 admin;
     if (!admin.FromBits(bits)) return false;
-    if (admin.GetValue() != kNoAdmin) return !value || value->TakeAdmin(context, admin.GetValue());
+    if (admin.GetValue() != noAdmin) return !value || value->TakeAdmin(context, admin.GetValue());
     std::string text;
     return ReadText(bits, value ? &text : nullptr) &&
            (!value || AdminAreaInfoHelper::ParseAdmin(text, value->admin_, false));
@@ -84,7 +84,7 @@ class PoiAddress : public AttrValueOf<Value, AttrPoiAddress, Tables> {
   Admin admin_;
 
  private:
-  static constexpr uint32_t kNoAdmin = 0x0FFFFFFF;
+  static constexpr uint32_t noAdmin = 0x0FFFFFFF;
 
   bool TakeStreet(const Context& context, const FeatureId& street) {
     const auto* const name =
@@ -95,7 +95,7 @@ class PoiAddress : public AttrValueOf<Value, AttrPoiAddress, Tables> {
         ReadAttr<AttrFeatureId>(context.reader, street, PlombSymbol::ATTRNAME_AD_ID);
     if (!admin) return false;
     const uint32_t index = admin->GetFeatureId().index;
-    return index == kNoAdmin || TakeAdmin(context, index);
+    return index == noAdmin || TakeAdmin(context, index);
   }
 
   bool TakeAdmin(const Context& context, uint32_t index) {
@@ -103,7 +103,7 @@ class PoiAddress : public AttrValueOf<Value, AttrPoiAddress, Tables> {
         context.reader, {context.common.adFeatSet, index}, PlombSymbol::ATTRNAME_ADMIN_INFO);
     if (!info) return false;
     const Admin& admin = info->GetAdmin(0);
-    admin_ = Value::kHasSubCity
+    admin_ = Value::hasSubCity
                  ? admin
                  : Admin(admin.GetCountry(), admin.GetState(), admin.GetCity(), std::string());
     return true;
@@ -112,17 +112,17 @@ class PoiAddress : public AttrValueOf<Value, AttrPoiAddress, Tables> {
 
 class PoiAddressStd : public PoiAddress<PoiAddressStd, PoiAddressTables<true>> {
  public:
-  static constexpr AttrEncoding kEncoding{"PoiAddress", 0x3000000, "POI Address"};
-  static constexpr bool kHasSubCity = true;
+  static constexpr AttrEncoding attrEncoding{"PoiAddress", 0x3000000, "POI Address"};
+  static constexpr bool hasSubCity = true;
 
   static bool Walk(const Context& context, BitSpan& bits, PoiAddressStd* value) {
-    constexpr uint32_t kNumber = 1, kText = 2;
+    constexpr uint32_t numberKind = 1, textKind = 2;
     const uint32_t kind = bits.read(2);
-    if (kind == kNumber) {
+    if (kind == numberKind) {
       int32_t number = 0;
       if (!context.common.doorNumbers.FromBits(bits, number) || number < 0) return false;
       if (value) value->houseNumber_ = std::to_string(number);
-    } else if (kind == kText && !ReadText(bits, value ? &value->houseNumber_ : nullptr)) {
+    } else if (kind == textKind && !ReadText(bits, value ? &value->houseNumber_ : nullptr)) {
       return false;
     }
     return ReadStreetAndAdmin(context, bits, value);
@@ -133,8 +133,8 @@ class PoiAddressStd : public PoiAddress<PoiAddressStd, PoiAddressTables<true>> {
 
 class PoiAddressV1 : public PoiAddress<PoiAddressV1, PoiAddressTables<false>> {
  public:
-  static constexpr AttrEncoding kEncoding{"PoiAddress", 0x3010000, "POI Address"};
-  static constexpr bool kHasSubCity = false;
+  static constexpr AttrEncoding attrEncoding{"PoiAddress", 0x3010000, "POI Address"};
+  static constexpr bool hasSubCity = false;
 
   static bool Walk(const Context& context, BitSpan& bits, PoiAddressV1* value) {
     if (!ReadStreetAndAdmin(context, bits, value)) return false;

@@ -13,7 +13,7 @@ namespace {
 
 class PointAddressStd : public AttrValueOf<PointAddressStd, AttrPointAddress> {
  public:
-  static constexpr AttrEncoding kEncoding{"PointAddress", 0x3000000, "Point Address", true};
+  static constexpr AttrEncoding attrEncoding{"PointAddress", 0x3000000, "Point Address", true};
 
   // All positions, then all numbers, then all texts.
   static bool Walk(const Context&, BitSpan& bits, PointAddressStd* value) {

@@ -4,7 +4,7 @@
 
 #include "mapdb/attributes/AttrValue.h"
 #include "mapdb/codecs/BufferedTrie.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 
 namespace Qz::MapDb {
 

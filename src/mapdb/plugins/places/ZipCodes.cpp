@@ -63,7 +63,7 @@ class ZipDictionary : public WordIndex {
 template <typename Index, uint32_t version>
 class ZipCode : public AttrValueOf<ZipCode<Index, version>, AttrZipCode, Index> {
  public:
-  static constexpr AttrEncoding kEncoding{"ZipCode", version, "Zip Code", true};
+  static constexpr AttrEncoding attrEncoding{"ZipCode", version, "Zip Code", true};
 
   static bool Walk(const AttrContext<Index>&, BitSpan& bits, ZipCode* value) {
     for (uint32_t left = bits.read(32); left > 0 && !bits.failed(); --left) {

@@ -8,7 +8,7 @@ namespace {
 
 class TollBooth : public RecordList<TollBooth, AttrTB, TBInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"TB", 0x3000000, "TB", true};
+  static constexpr AttrEncoding attrEncoding{"TB", 0x3000000, "TB", true};
   static bool PassRecord(BitSpan& bits, TBInfo* record) {
     PassHead(bits, record);
     return true;
@@ -31,7 +31,7 @@ bool passPlace(BitSpan& bits, Record* record) {
 
 class BifurcationType : public RecordList<BifurcationType, AttrBF, BFInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"BF", 0x3000000, "BF", true};
+  static constexpr AttrEncoding attrEncoding{"BF", 0x3000000, "BF", true};
   static bool PassRecord(BitSpan& bits, BFInfo* record) { return passPlace(bits, record); }
   uint32_t GetBFInfo(const BFInfo** records) const override { return give(records); }
   bool ToPlomb(OutputStream* out) override { return out; }
@@ -39,7 +39,7 @@ class BifurcationType : public RecordList<BifurcationType, AttrBF, BFInfo> {
 
 class TrafficSignal : public RecordList<TrafficSignal, AttrTS, TSInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"TS", 0x3000000, "TS", true};
+  static constexpr AttrEncoding attrEncoding{"TS", 0x3000000, "TS", true};
   static bool PassRecord(BitSpan& bits, TSInfo* record) { return passPlace(bits, record); }
   uint32_t GetTSInfo(const TSInfo** records) const override { return give(records); }
   bool ToPlomb(OutputStream* out) override { return out; }
@@ -47,7 +47,7 @@ class TrafficSignal : public RecordList<TrafficSignal, AttrTS, TSInfo> {
 
 class GradSepaCrossing : public RecordList<GradSepaCrossing, AttrGS, GSInfo, 8> {
  public:
-  static constexpr AttrEncoding kEncoding{"GS", 0x3000000, "GS", true};
+  static constexpr AttrEncoding attrEncoding{"GS", 0x3000000, "GS", true};
   static bool PassRecord(BitSpan& bits, GSInfo* record) {
     PassHead(bits, record);
     const uint32_t level = bits.read(8);
@@ -59,7 +59,7 @@ class GradSepaCrossing : public RecordList<GradSepaCrossing, AttrGS, GSInfo, 8> 
 
 class ConnectType : public RecordList<ConnectType, AttrCT, CTInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"CT", 0x3000000, "CT", true};
+  static constexpr AttrEncoding attrEncoding{"CT", 0x3000000, "CT", true};
   static bool PassRecord(BitSpan& bits, CTInfo* record) {
     PassHead(bits, record);
     const uint32_t type = bits.read(8), size = bits.read(32);
@@ -75,14 +75,14 @@ class ConnectType : public RecordList<ConnectType, AttrCT, CTInfo> {
 
 class JunctionView : public RecordList<JunctionView, AttrJV, JunctionViewInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"JV", 0x3000001, "JV", true};
+  static constexpr AttrEncoding attrEncoding{"JV", 0x3000001, "JV", true};
   static bool PassRecord(BitSpan& bits, JunctionViewInfo* record) {
     PassHead(bits, record);
     const BinPoint point = ReadLatLon(bits);
     if (record) record->point = point;
     for (uint32_t left = bits.read(8); left > 0; --left) {
       const auto kind = static_cast<char>(bits.read(8));
-      JVItem item{{}, kind, readText(bits, kFormatSize), {}};
+      JVItem item{{}, kind, readText(bits, formatSize), {}};
       for (std::string* const text : {&item.name.name, &item.name.tag, &item.text})
         *text = readText(bits, bits.read(8));
       if (record) record->items.push_back(std::move(item));
@@ -93,7 +93,7 @@ class JunctionView : public RecordList<JunctionView, AttrJV, JunctionViewInfo> {
   bool ToPlomb(OutputStream* out) override { return out; }
 
  private:
-  static constexpr size_t kFormatSize = 4;
+  static constexpr size_t formatSize = 4;
 
   // The text in a field of this size, up to its first zero.
   static std::string readText(BitSpan& bits, size_t size) {

@@ -1,5 +1,5 @@
 #include "mapdb/attributes/AttrRoadRelations.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/plugins/relations/Families.h"
 #include "mapdb/plugins/relations/RecordList.h"
 
@@ -8,7 +8,7 @@ namespace {
 
 class LaneConnectivity : public RecordList<LaneConnectivity, AttrLC, LCInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"LaneConnectivity", 0x3000000, "LC", true};
+  static constexpr AttrEncoding attrEncoding{"LaneConnectivity", 0x3000000, "LC", true};
   static bool PassRecord(BitSpan& bits, LCInfo* record) {
     PassHead(bits, record);
     const uint32_t size = bits.read(8);
@@ -44,19 +44,19 @@ struct LaneFields {
 
 class LaneConnectivityV1 : public AttrValueOf<LaneConnectivityV1, AttrLC, LaneFields> {
  public:
-  static constexpr AttrEncoding kEncoding{"LaneConnectivity", 0x3010000, "LC"};
+  static constexpr AttrEncoding attrEncoding{"LaneConnectivity", 0x3010000, "LC"};
 
   static bool Walk(const Context& context, BitSpan& bits, LaneConnectivityV1* value) {
     const LaneFields& fields = context.common;
     const uint32_t count = fields.recordCount.read(bits);
-    if (count > kMostItems) return false;
+    if (count > mostItems) return false;
     for (uint32_t i = 0; i < count; ++i) {
       LCInfo record;
       record.id = fields.id.read(bits);
       record.role = static_cast<uint8_t>(fields.role.read(bits));
       record.end = static_cast<uint8_t>(fields.end.read(bits));
       const uint32_t pairs = fields.pairCount.read(bits);
-      if (pairs > kMostItems || bits.failed()) return false;
+      if (pairs > mostItems || bits.failed()) return false;
       if (!value) {
         bits.skip(size_t{2} * fields.lane.width * pairs);
         continue;
@@ -77,7 +77,7 @@ class LaneConnectivityV1 : public AttrValueOf<LaneConnectivityV1, AttrLC, LaneFi
 
  private:
   // Far more than a road has; fields may take no bits, so that the data sets no limit.
-  static constexpr uint32_t kMostItems = 1000;
+  static constexpr uint32_t mostItems = 1000;
 
   static std::string textOf(uint32_t lane) {
     return lane == 0 ? "" : std::to_string(static_cast<int32_t>(lane));

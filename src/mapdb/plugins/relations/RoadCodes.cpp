@@ -11,37 +11,37 @@ namespace {
 
 class BorderPointType : public ByteValue<BorderPointType, AttrBorder> {
  public:
-  static constexpr AttrEncoding kEncoding{"BorderPointType", 0x3000000, "Border"};
+  static constexpr AttrEncoding attrEncoding{"BorderPointType", 0x3000000, "Border"};
   uint8_t GetBorderPointType() const override { return number_; }
 };
 
 class LaneCategory : public ByteValue<LaneCategory, AttrLaneCategory> {
  public:
-  static constexpr AttrEncoding kEncoding{"LaneCategory", 0x3000000, "Lane Category"};
+  static constexpr AttrEncoding attrEncoding{"LaneCategory", 0x3000000, "Lane Category"};
   uint8_t GetCategory() const override { return number_; }
 };
 
 class NewRoad : public ByteValue<NewRoad, AttrNewRoad> {
  public:
-  static constexpr AttrEncoding kEncoding{"NewRoad", 0x3000000, "New Road"};
+  static constexpr AttrEncoding attrEncoding{"NewRoad", 0x3000000, "New Road"};
   uint8_t GetFlag() const override { return number_; }
 };
 
 class FCStd : public ByteValue<FCStd, AttrPriority> {
  public:
-  static constexpr AttrEncoding kEncoding{"FC", 0x3000000, "Priority"};
+  static constexpr AttrEncoding attrEncoding{"FC", 0x3000000, "Priority"};
   uint8_t GetDisplayClass() const override { return number_; }
 };
 
 class AttrRoadSubTypeStd : public ByteValue<AttrRoadSubTypeStd, AttrRoadSubType> {
  public:
-  static constexpr AttrEncoding kEncoding{"RST", 0x3000000, "RST"};
+  static constexpr AttrEncoding attrEncoding{"RST", 0x3000000, "RST"};
   uint8_t GetType() const override { return number_; }
 };
 
 class AttrSpeedCategoryStd : public ByteValue<AttrSpeedCategoryStd, AttrSpeed> {
  public:
-  static constexpr AttrEncoding kEncoding{"SC", 0x3000000, "Speed Category"};
+  static constexpr AttrEncoding attrEncoding{"SC", 0x3000000, "Speed Category"};
   uint8_t GetSpeed() const override { return SpeedOfCategory(number_); }
   uint8_t GetCategory() const override { return number_; }
 };

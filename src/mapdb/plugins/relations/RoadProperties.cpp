@@ -13,7 +13,7 @@ namespace {
 
 class RoadAngle : public AttrValueOf<RoadAngle, AttrRoadAngle> {
  public:
-  static constexpr AttrEncoding kEncoding{"RoadAngle", 0x3000000, "Road Angle"};
+  static constexpr AttrEncoding attrEncoding{"RoadAngle", 0x3000000, "Road Angle"};
   static bool Walk(const Context&, BitSpan& bits, RoadAngle* value) {
     const uint32_t forward = bits.read(8), backward = bits.read(8);
     if (!value) return true;
@@ -32,7 +32,7 @@ class RoadAngle : public AttrValueOf<RoadAngle, AttrRoadAngle> {
 
 class RoadDistance : public AttrValueOf<RoadDistance, AttrRoadDistance> {
  public:
-  static constexpr AttrEncoding kEncoding{"RoadDistance", 0x3000000, "Distance"};
+  static constexpr AttrEncoding attrEncoding{"RoadDistance", 0x3000000, "Distance"};
   static bool Walk(const Context&, BitSpan& bits, RoadDistance* value) {
     const uint32_t distance = bits.read(32);
     if (value) value->distance_ = distance;
@@ -62,11 +62,11 @@ class RoadDistance : public AttrValueOf<RoadDistance, AttrRoadDistance> {
 
 // Adds up the lengths of the road's segments.
 uint32_t RoadDistance::FromFeature(const FeatureId& id) {
-  constexpr uint32_t kNoShape = 1;
+  constexpr uint32_t noShape = 1;
   distance_ = 0;
   AttrPolyline* shape = nullptr;
   if (const uint32_t result = FindAttribute(reader(), id, PlombSymbol::SHAPE_LINE, shape))
-    return result == kNoShape ? ResultCode::Unreadable : kNoShape;
+    return result == noShape ? ResultCode::Unreadable : noShape;
   const BinPolyline* const line = shape->GetPolyline();
   if (!line || line->count < 2) return ResultCode::Unreadable;
   double sum = 0;
@@ -78,9 +78,9 @@ uint32_t RoadDistance::FromFeature(const FeatureId& id) {
 
 class DirectedEdge : public AttrValueOf<DirectedEdge, AttrDirectedEdge> {
  public:
-  static constexpr AttrEncoding kEncoding{"DirectedEdge", 0x3000000, "directed edge"};
+  static constexpr AttrEncoding attrEncoding{"DirectedEdge", 0x3000000, "directed edge"};
   static bool Walk(const Context&, BitSpan& bits, DirectedEdge* value) {
-    uint8_t stored[DirectedEdgeId::kStoredSize];
+    uint8_t stored[DirectedEdgeId::storedSize];
     if (bits.copy(stored, sizeof stored) && value) value->edge_ = DirectedEdgeId::Load(stored);
     return true;
   }
@@ -88,10 +88,10 @@ class DirectedEdge : public AttrValueOf<DirectedEdge, AttrDirectedEdge> {
   const DirectedEdgeId& GetDirectedEdgeId() const override { return edge_; }
 
   int32_t ToOrvik(OutputStream* out) override {
-    uint8_t stored[DirectedEdgeId::kStoredSize];
-    constexpr int32_t kBits = 8 * sizeof stored;
+    uint8_t stored[DirectedEdgeId::storedSize];
+    constexpr int32_t bitCount = 8 * sizeof stored;
     edge_.Store(stored);
-    return out && out->WriteBits(stored, kBits) ? kBits : -1;
+    return out && out->WriteBits(stored, bitCount) ? bitCount : -1;
   }
   bool ToPlomb(OutputStream* out) override {
     return writeText(out, PlombDirectedEdge(edge_.id, edge_.direction != 0).ToString());
@@ -109,14 +109,14 @@ class DirectedEdge : public AttrValueOf<DirectedEdge, AttrDirectedEdge> {
 
 class AttrRoadTypeStd : public AttrValueOf<AttrRoadTypeStd, AttrRoadType> {
  public:
-  static constexpr AttrEncoding kEncoding{"RT", 0x3000000, "RT"};
+  static constexpr AttrEncoding attrEncoding{"RT", 0x3000000, "RT"};
   static bool Walk(const Context&, BitSpan& bits, AttrRoadTypeStd* value) {
     const uint32_t type = bits.read(8);
-    char country[kCountrySize] = {};
+    char country[countrySize] = {};
     bits.copy(country, sizeof country);
     if (!value) return true;
     value->type_ = static_cast<uint8_t>(type);
-    std::copy(country, country + kCountrySize, value->country_);
+    std::copy(country, country + countrySize, value->country_);
     return true;
   }
   void Clear() {
@@ -127,15 +127,15 @@ class AttrRoadTypeStd : public AttrValueOf<AttrRoadTypeStd, AttrRoadType> {
   const char* GetCountry() const override { return country_[0] != '\0' ? country_ : nullptr; }
 
  private:
-  static constexpr size_t kCountrySize = 3;
+  static constexpr size_t countrySize = 3;
 
   uint8_t type_ = 0;
-  char country_[kCountrySize + 1] = {};
+  char country_[countrySize + 1] = {};
 };
 
 class TrafficFlowStd : public AttrValueOf<TrafficFlowStd, AttrDF> {
  public:
-  static constexpr AttrEncoding kEncoding{"DF", 0x3000100, "DF"};
+  static constexpr AttrEncoding attrEncoding{"DF", 0x3000100, "DF"};
   static bool Walk(const Context&, BitSpan& bits, TrafficFlowStd* value) {
     const uint32_t word = bits.read(8);
     if (value) value->word_ = word;
@@ -152,7 +152,7 @@ class TrafficFlowStd : public AttrValueOf<TrafficFlowStd, AttrDF> {
 
 class SpeedLimitStd : public AttrValueOf<SpeedLimitStd, AttrSpeedLimit> {
  public:
-  static constexpr AttrEncoding kEncoding{"SpeedLimit", 0x3000000, "Speed Limit"};
+  static constexpr AttrEncoding attrEncoding{"SpeedLimit", 0x3000000, "Speed Limit"};
   static bool Walk(const Context&, BitSpan& bits, SpeedLimitStd* value) {
     const uint32_t count = bits.read(8);
     if (!value) return bits.skip(size_t{16} * count);
@@ -174,10 +174,10 @@ class SpeedLimitStd : public AttrValueOf<SpeedLimitStd, AttrSpeedLimit> {
 
 class LaneInfoStd : public AttrValueOf<LaneInfoStd, AttrLaneInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"LaneInfo", 0x3000000, "Lane Info"};
+  static constexpr AttrEncoding attrEncoding{"LaneInfo", 0x3000000, "Lane Info"};
   static bool Walk(const Context&, BitSpan& bits, LaneInfoStd* value);
   void Clear() {
-    count_ = kUnknown;
+    count_ = unknown;
     lanes_.clear();
     dividers_.clear();
   }
@@ -190,9 +190,9 @@ class LaneInfoStd : public AttrValueOf<LaneInfoStd, AttrLaneInfo> {
   }
 
  private:
-  static constexpr int32_t kUnknown = -1;
+  static constexpr int32_t unknown = -1;
 
-  int32_t count_ = kUnknown;
+  int32_t count_ = unknown;
   std::vector<LaneInformation> lanes_;
   std::vector<uint8_t> dividers_;
 };
@@ -200,7 +200,7 @@ class LaneInfoStd : public AttrValueOf<LaneInfoStd, AttrLaneInfo> {
 // The number of lanes, whether no more is known of them, then a word for each.
 bool LaneInfoStd::Walk(const Context&, BitSpan& bits, LaneInfoStd* value) {
   const int32_t count = bits.readSigned(8);
-  if (count < kUnknown) return false;
+  if (count < unknown) return false;
   if (value) value->count_ = count;
   if (count <= 0) return true;
   const auto lanes = static_cast<size_t>(count);
@@ -222,7 +222,7 @@ bool LaneInfoStd::Walk(const Context&, BitSpan& bits, LaneInfoStd* value) {
 
 class EdgeID : public ZeroEndedText<EdgeID, AttrEdgeID> {
  public:
-  static constexpr AttrEncoding kEncoding{"EdgeId", 0x3000000, "Edge Id", true};
+  static constexpr AttrEncoding attrEncoding{"EdgeId", 0x3000000, "Edge Id", true};
   const char* GetID() const override { return text_.c_str(); }
 };
 

@@ -1,7 +1,7 @@
 #include "mapdb/attributes/AttrRoadRelations.h"
 #include "mapdb/codecs/GroupDecoder.h"
 #include "mapdb/codecs/VString.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/plugins/Stored.h"
 #include "mapdb/plugins/relations/Families.h"
 #include "mapdb/plugins/relations/RecordList.h"
@@ -11,22 +11,22 @@ namespace Qz::MapDb {
 namespace {
 
 // The texts of a sign in the order in which they are stored.
-constexpr std::string SRInfo::*kTexts[] = {&SRInfo::officialNames, &SRInfo::placeNames,
-                                           &SRInfo::otherDestinations, &SRInfo::exitNumbers,
-                                           &SRInfo::routeNumbers};
-constexpr const char* kKeys[] = {"ON", "PN", "OD", "@X", "&R"};
-constexpr size_t kFirstNumber = 3, kRouteNumbers = 4;
+constexpr std::string SRInfo::*texts[] = {&SRInfo::officialNames, &SRInfo::placeNames,
+                                          &SRInfo::otherDestinations, &SRInfo::exitNumbers,
+                                          &SRInfo::routeNumbers};
+constexpr const char* keys[] = {"ON", "PN", "OD", "@X", "&R"};
+constexpr size_t firstNumber = 3, routeNumberCount = 4;
 
 class SignRelationship : public RecordList<SignRelationship, AttrSR, SRInfo> {
  public:
-  static constexpr AttrEncoding kEncoding{"SR", 0x3000000, "SR", true};
+  static constexpr AttrEncoding attrEncoding{"SR", 0x3000000, "SR", true};
   static bool PassRecord(BitSpan& bits, SRInfo* record) {
     const uint32_t id = bits.read(32), kind = bits.read(8);
     if (record) {
       record->id = id;
       record->kind = static_cast<uint8_t>(kind);
     }
-    for (std::string SRInfo::*const text : kTexts) {
+    for (std::string SRInfo::*const text : texts) {
       const std::string_view found = ReadZeroEnded(bits);
       if (record) record->*text = found;
     }
@@ -82,21 +82,21 @@ struct SignTables {
 };
 
 int32_t SignTables::Load(InputStream& stream, uint32_t offset) {
-  constexpr uint32_t kMaskSize = 4, kNameSize = 4, kNumberSize = 3;
+  constexpr uint32_t maskSize = 4, nameSize = 4, numberSize = 3;
   StreamCursor in(stream, offset);
   const auto maskBytes = in.read<uint32_t>();
   maskIndexBits = in.read<uint32_t>();
   const auto nameCount = in.read<uint32_t>(), numberCount = in.read<uint32_t>();
   const auto tagBytes = in.read<uint32_t>(), nameBytes = in.read<uint32_t>();
   const auto numberBytes = in.read<uint32_t>();
-  const uint64_t slotBytes = uint64_t{kNameSize} * nameCount + uint64_t{kNumberSize} * numberCount;
+  const uint64_t slotBytes = uint64_t{nameSize} * nameCount + uint64_t{numberSize} * numberCount;
   bytes = in.bytes(uint64_t{maskBytes} + slotBytes + tagBytes + nameBytes + numberBytes);
   if (in.failed()) return -1;
   if (!bytes.empty()) {
-    maskCount = maskBytes / kMaskSize;
+    maskCount = maskBytes / maskSize;
     const uint8_t* const slots = bytes.data() + maskBytes;
-    names.Set(slots, nameCount, kNameSize);
-    numbers.Set(slots + size_t{kNameSize} * nameCount, numberCount, kNumberSize);
+    names.Set(slots, nameCount, nameSize);
+    numbers.Set(slots + size_t{nameSize} * nameCount, numberCount, numberSize);
     const uint8_t* const tables = slots + slotBytes;
     if (!tags.Init(tables, tagBytes) || !names.decoder().Init(tables + tagBytes, nameBytes) ||
         !numbers.decoder().Init(tables + tagBytes + nameBytes, numberBytes))
@@ -108,13 +108,13 @@ int32_t SignTables::Load(InputStream& stream, uint32_t offset) {
 // The size of the record in bits, its own 16 included, then the signs.
 class SignpostRelaV1 : public AttrValueOf<SignpostRelaV1, AttrSR, SignTables> {
  public:
-  static constexpr AttrEncoding kEncoding{"SR", 0x3010000, "SR"};
+  static constexpr AttrEncoding attrEncoding{"SR", 0x3010000, "SR"};
 
   static bool Walk(const Context& context, BitSpan& bits, SignpostRelaV1* value) {
-    constexpr uint32_t kSizeBits = 16;
-    const uint32_t size = bits.read(kSizeBits);
-    if (size < kSizeBits) return false;
-    BitSpan signs = bits.sub(size - kSizeBits);
+    constexpr uint32_t sizeBits = 16;
+    const uint32_t size = bits.read(sizeBits);
+    if (size < sizeBits) return false;
+    BitSpan signs = bits.sub(size - sizeBits);
     while (value && signs.left() > 0)
       if (!readSign(context.common, signs, value->signs_.emplace_back())) return false;
     return true;
@@ -126,7 +126,7 @@ class SignpostRelaV1 : public AttrValueOf<SignpostRelaV1, AttrSR, SignTables> {
 
  private:
   static bool readSign(const SignTables& tables, BitSpan& bits, SRInfo& sign) {
-    constexpr unsigned kCountBits = 6;
+    constexpr unsigned countBits = 6;
     VarUInt32 id;
     if (!id.FromBits(bits)) return false;
     sign.id = id.GetValue();
@@ -134,24 +134,24 @@ class SignpostRelaV1 : public AttrValueOf<SignpostRelaV1, AttrSR, SignTables> {
     const uint32_t index = bits.read(tables.maskIndexBits);
     if (bits.failed() || index >= tables.maskCount) return false;
     BitSpan counts(&tables.bytes[size_t{4} * index], 4);  // of the texts of each key
-    for (size_t i = 0; i < std::size(kTexts); ++i)
-      for (uint32_t left = counts.read(kCountBits); left > 0; --left) {
+    for (size_t i = 0; i < std::size(texts); ++i)
+      for (uint32_t left = counts.read(countBits); left > 0; --left) {
         std::string text;
         if (!readText(tables, bits, i, text)) return false;
-        std::string& all = sign.*kTexts[i];
+        std::string& all = sign.*texts[i];
         if (!all.empty()) all += '|';
-        all.append("%").append(kKeys[i]).append("=").append(std::to_string(text.size()));
+        all.append("%").append(keys[i]).append("=").append(std::to_string(text.size()));
         all.append(",").append(text);
       }
     return true;
   }
 
   static bool readText(const SignTables& tables, BitSpan& bits, size_t kind, std::string& text) {
-    static constexpr const char* kDirections[] = {"//N", "//S", "//E", "//W"};
-    const bool hasDirection = kind == kRouteNumbers && bits.read(1);
+    static constexpr const char* directions[] = {"//N", "//S", "//E", "//W"};
+    const bool hasDirection = kind == routeNumberCount && bits.read(1);
     const uint32_t direction = hasDirection ? bits.read(2) : 0;
-    if (!(kind < kFirstNumber ? tables.names : tables.numbers).ReadText(bits, text)) return false;
-    if (hasDirection) text += kDirections[direction];
+    if (!(kind < firstNumber ? tables.names : tables.numbers).ReadText(bits, text)) return false;
+    if (hasDirection) text += directions[direction];
     return tables.ReadTag(bits, text);
   }
 

@@ -13,10 +13,10 @@
 namespace Qz::MapDb {
 namespace {
 
-constexpr size_t kTextSize = 9, kTableAt = 1, kDirectionAt = 3, kCodeAt = 4;
+constexpr size_t textSize = 9, tableAt = 1, directionAt = 3, codeAt = 4;
 
 std::string textOf(char country, uint32_t table, char direction, uint32_t code) {
-  char text[kTextSize + 1];
+  char text[textSize + 1];
   std::snprintf(text, sizeof text, "%c%02u%c%05u", country, table % 100, direction, code % 100000);
   return text;
 }
@@ -29,7 +29,7 @@ std::optional<uint32_t> find(std::string_view directions, char direction) {
 
 class AttrTmcIdRawStd : public ZeroEndedText<AttrTmcIdRawStd, AttrTmcIdRaw> {
  public:
-  static constexpr AttrEncoding kEncoding{"RawTMCID", 0x3000000, "TMCID Raw", true};
+  static constexpr AttrEncoding attrEncoding{"RawTMCID", 0x3000000, "TMCID Raw", true};
   const char* GetString() const override { return text_.c_str(); }
   bool ToPlomb(OutputStream* out) override {
     std::string text = text_;
@@ -44,7 +44,7 @@ class AttrTmcIdRawStd : public ZeroEndedText<AttrTmcIdRawStd, AttrTmcIdRaw> {
 
 class AttrTmcIdTFStd : public AttrValueOf<AttrTmcIdTFStd, AttrTmcIdTF> {
  public:
-  static constexpr AttrEncoding kEncoding{"TMCRefId", 0x3000000, "TMC Reference ID"};
+  static constexpr AttrEncoding attrEncoding{"TMCRefId", 0x3000000, "TMC Reference ID"};
   static bool Walk(const Context&, BitSpan& bits, AttrTmcIdTFStd* value) {
     const uint32_t word = bits.read(32);
     if (value) value->word_ = word;
@@ -59,8 +59,8 @@ class AttrTmcIdTFStd : public AttrValueOf<AttrTmcIdTFStd, AttrTmcIdTF> {
     return out && word_ != 0 && out->WriteBits(bytes, 32) ? 32 : -1;
   }
   bool ToPlomb(OutputStream* out) override {
-    std::string text = textOf(static_cast<char>(kCountry.get(word_)), kTable.get(word_),
-                              kDirections[kDirection.get(word_)], kCode.get(word_));
+    std::string text = textOf(static_cast<char>(countryField.get(word_)), tableField.get(word_),
+                              directionSigns[directionField.get(word_)], codeField.get(word_));
     PlombPreCoder::Encode(text);
     return writeText(out, text);
   }
@@ -69,24 +69,24 @@ class AttrTmcIdTFStd : public AttrValueOf<AttrTmcIdTFStd, AttrTmcIdTF> {
   }
 
  private:
-  static constexpr WordField kCode{0, 16}, kDirection{16, 2}, kTable{18, 6}, kCountry{24, 7},
-      kIsSet{31};
-  static constexpr std::string_view kDirections = "-+NP";
+  static constexpr WordField codeField{0, 16}, directionField{16, 2}, tableField{18, 6},
+      countryField{24, 7}, isSet{31};
+  static constexpr std::string_view directionSigns = "-+NP";
 
   bool parse(const std::string& text) {
-    if (text.size() != kTextSize) {
+    if (text.size() != textSize) {
       std::printf("Incorrect TMC ID length: %s\n", text.c_str());
       return false;
     }
-    const auto table = static_cast<uint32_t>(ReadPlombInt(text.substr(kTableAt, 2)));
-    const auto code = static_cast<uint32_t>(ReadPlombInt(text.substr(kCodeAt)));
-    const std::optional<uint32_t> direction = find(kDirections, text[kDirectionAt]);
-    if (code > kCode.mask() || !direction) {
+    const auto table = static_cast<uint32_t>(ReadPlombInt(text.substr(tableAt, 2)));
+    const auto code = static_cast<uint32_t>(ReadPlombInt(text.substr(codeAt)));
+    const std::optional<uint32_t> direction = find(directionSigns, text[directionAt]);
+    if (code > codeField.mask() || !direction) {
       std::printf("Incorrect TMC ID sequence: %s\n", text.c_str());
       return false;
     }
-    word_ = kCode.with(code) | kDirection.with(*direction) | kTable.with(table) |
-            kCountry.with(static_cast<uint8_t>(text[0])) | kIsSet.with(1);
+    word_ = codeField.with(code) | directionField.with(*direction) | tableField.with(table) |
+            countryField.with(static_cast<uint8_t>(text[0])) | isSet.with(1);
     return true;
   }
 
@@ -96,35 +96,38 @@ class AttrTmcIdTFStd : public AttrValueOf<AttrTmcIdTFStd, AttrTmcIdTF> {
 // One place of the lists below.
 class BinTmcId {
  public:
-  static constexpr unsigned kBits = 29;
+  static constexpr unsigned bitCount = 29;
 
   explicit BinTmcId(uint32_t word = 0) : word_(word) {}
   uint32_t word() const { return word_; }
-  bool isLast() const { return kIsLast.get(word_); }
-  void setLast() { word_ |= kIsLast.with(1); }
+  bool isLast() const { return isLastField.get(word_); }
+  void setLast() { word_ |= isLastField.with(1); }
 
   bool FromString(const TmcId& id) {
     const char first = id.text[0];
     const auto number = [&id](size_t at, size_t digits) {
       return static_cast<uint32_t>(ReadPlombInt(std::string_view(id.text + at, digits)));
     };
-    const uint32_t country = kCountry.with(static_cast<uint32_t>(first > '9' ? first - 55 : first));
-    const uint32_t table = kTable.with(number(kTableAt, 2)), code = kCode.with(number(kCodeAt, 5));
-    const std::optional<uint32_t> direction = find(kDirections, id.text[kDirectionAt]);
+    const uint32_t country =
+        countryField.with(static_cast<uint32_t>(first > '9' ? first - 55 : first));
+    const uint32_t table = tableField.with(number(tableAt, 2)),
+                   code = codeField.with(number(codeAt, 5));
+    const std::optional<uint32_t> direction = find(directionSigns, id.text[directionAt]);
     if (country == 0 || table == 0 || code == 0 || !direction) return false;
-    word_ = country | table | code | kDirection.with(*direction);
+    word_ = country | table | code | directionField.with(*direction);
     return true;
   }
   void ToString(TmcId& id) const {
-    const std::string text = textOf("0123456789ABCDEF"[kCountry.get(word_)], kTable.get(word_),
-                                    kDirections[kDirection.get(word_)], kCode.get(word_));
+    const std::string text =
+        textOf("0123456789ABCDEF"[countryField.get(word_)], tableField.get(word_),
+               directionSigns[directionField.get(word_)], codeField.get(word_));
     std::memcpy(id.text, text.c_str(), sizeof id.text);
   }
 
  private:
-  static constexpr WordField kCountry{0, 4}, kTable{4, 6}, kDirection{10, 2}, kCode{12, 16},
-      kIsLast{28};
-  static constexpr std::string_view kDirections = "+-PN";
+  static constexpr WordField countryField{0, 4}, tableField{4, 6}, directionField{10, 2},
+      codeField{12, 16}, isLastField{28};
+  static constexpr std::string_view directionSigns = "+-PN";
 
   uint32_t word_;
 };
@@ -149,14 +152,14 @@ struct LargestTmcIds {
 // Which of the two lists there are, forward and backward, then their places.
 class AttrTmcIdV1 : public AttrValueOf<AttrTmcIdV1, AttrTmcId, LargestTmcIds> {
  public:
-  static constexpr AttrEncoding kEncoding{"TMCID", 0x3000000, "TMCID"};
+  static constexpr AttrEncoding attrEncoding{"TMCID", 0x3000000, "TMCID"};
 
   static bool Walk(const Context& context, BitSpan& bits, AttrTmcIdV1* value) {
     const size_t start = bits.position();
     const bool isStored[] = {bits.read(1) != 0, bits.read(1) != 0};
     for (int i = 0; i < 2; ++i)
       for (bool more = isStored[i]; more;) {
-        const BinTmcId place(bits.read(BinTmcId::kBits));
+        const BinTmcId place(bits.read(BinTmcId::bitCount));
         if (bits.passedSince(start) > context.common.bits) return false;
         if (value) place.ToString(value->lists_[i].emplace_back());
         more = !place.isLast();
@@ -183,7 +186,7 @@ bool LargestTmcIds::Add(OrvikReader*, const FeatureId&, AttrValue* value) {
   if (!ids) return false;
   const TmcId* ignored = nullptr;
   const uint32_t count = ids->GetFwdTmcIds(&ignored) + ids->GetBkdTmcIds(&ignored);
-  bits = std::max(bits, 2 + BinTmcId::kBits * count);
+  bits = std::max(bits, 2 + BinTmcId::bitCount * count);
   return true;
 }
 
@@ -196,7 +199,7 @@ int32_t AttrTmcIdV1::ToOrvik(OutputStream* out) {
       BinTmcId place;
       if (!place.FromString(id)) return -1;
       if (&id == &list.back()) place.setLast();
-      packed.write(place.word(), BinTmcId::kBits);
+      packed.write(place.word(), BinTmcId::bitCount);
     }
   return out->WriteBits(packed.bytes().data(), packed.position())
              ? static_cast<int32_t>(packed.position())
@@ -205,16 +208,16 @@ int32_t AttrTmcIdV1::ToOrvik(OutputStream* out) {
 
 // From the supplier's text: "+C12-00017|-C12-00018", the sign telling the list.
 uint32_t AttrTmcIdV1::FromFeature(const FeatureId& id) {
-  constexpr uint32_t kNoSuchAttribute = 0x20000016, kNoValue = 1;
+  constexpr uint32_t noSuchAttribute = 0x20000016, noValue = 1;
   Clear();
   AttrTmcIdRaw* raw = nullptr;
   if (const uint32_t result = FindAttribute(reader(), id, PlombSymbol::ATTRNAME_TMC_ID, raw))
-    return result == 1 ? kNoSuchAttribute : kNoValue;
+    return result == 1 ? noSuchAttribute : noValue;
   const std::string text = raw->GetString();
   for (const std::string_view piece : PlombStringSpliter::Split(text, '|')) {
     const std::optional<uint32_t> list = piece.empty() ? std::nullopt : find("+-", piece[0]);
-    if (piece.size() != kTextSize + 1 || !list) return ResultCode::BadData;
-    piece.copy(lists_[*list].emplace_back().text, kTextSize, 1);
+    if (piece.size() != textSize + 1 || !list) return ResultCode::BadData;
+    piece.copy(lists_[*list].emplace_back().text, textSize, 1);
   }
   return ResultCode::Success;
 }

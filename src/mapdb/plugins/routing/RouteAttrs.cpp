@@ -1,16 +1,16 @@
 #include "mapdb/plugins/routing/RouteAttrs.h"
 
-#include "mapdb/codecs/CoderHelper.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/helpers/RouteRecordBuilders.h"
+#include "mapdb/plugins/CoderHelper.h"
 #include "mapdb/query/OrvikReader.h"
 #include "mapdb/records/CombinedAttrs.h"
 
 namespace Qz::MapDb {
 namespace {
 
-constexpr size_t kHeadSize = 32;
+constexpr size_t headSize = 32;
 
 // Where the two ends have their bits and numbers in the head.
 struct EndLayout {
@@ -18,9 +18,9 @@ struct EndLayout {
   unsigned setSign;                          // bit of the second one
   size_t setDelta, indexDelta;               // bytes
 };
-constexpr size_t kFlags = 4, kMoreFlags = 6, kLength = 12, kDownLinkCount = 24;
-constexpr EndLayout kEnds[] = {{0, 2, 3, 10, 8, 16}, {1, 4, 5, 11, 10, 20}};
-constexpr WordField kFromAngle{6, 10}, kToAngle{0, 10};
+constexpr size_t flagsAt = 4, moreFlagsAt = 6, lengthAt = 12, downLinkCountAt = 24;
+constexpr EndLayout endLayouts[] = {{0, 2, 3, 10, 8, 16}, {1, 4, 5, 11, 10, 20}};
+constexpr WordField fromAngle{6, 10}, toAngle{0, 10};
 
 template <typename Number>
 Number shifted(Number own, Number distance, bool isGreater) {
@@ -82,7 +82,7 @@ std::optional<uint32_t> CombinedWords::IndexOf(uint32_t word) const {
 
 bool PlainRouteRecord::passHead(const Context& context, BitSpan& bits, uint32_t& word,
                                 PlainRouteRecord* value) {
-  const uint8_t* const head = bits.bytes(kHeadSize);
+  const uint8_t* const head = bits.bytes(headSize);
   const uint32_t* const found = head ? context.common.Find(LoadLittle<uint32_t>(head)) : nullptr;
   if (!found) return false;
   word = *found;
@@ -90,11 +90,11 @@ bool PlainRouteRecord::passHead(const Context& context, BitSpan& bits, uint32_t&
 
   value->word_ = word;
   RouteRecord& record = value->record_;
-  const uint32_t flags = LoadLittle<uint16_t>(head + kFlags);
-  const uint32_t moreFlags = LoadLittle<uint16_t>(head + kMoreFlags);
+  const uint32_t flags = LoadLittle<uint16_t>(head + flagsAt);
+  const uint32_t moreFlags = LoadLittle<uint16_t>(head + moreFlagsAt);
 #pragma GCC unroll 2  // the layouts become constants
   for (int i = 0; i < 2; ++i) {
-    const EndLayout& layout = kEnds[i];
+    const EndLayout& layout = endLayouts[i];
     RouteRecord::End& end = record.ends[i];
     end.isConnected = isSet(flags, layout.connected);
     end.edge.direction = isSet(flags, layout.direction);
@@ -103,21 +103,21 @@ bool PlainRouteRecord::passHead(const Context& context, BitSpan& bits, uint32_t&
     end.edge.id.index = shifted(context.id.index, LoadLittle<uint32_t>(head + layout.indexDelta),
                                 isSet(flags, layout.indexSign));
   }
-  record.ends[0].angle = static_cast<uint16_t>(kFromAngle.get(flags));
-  record.ends[1].angle = static_cast<uint16_t>(kToAngle.get(moreFlags));
-  record.length = LoadLittle<uint32_t>(head + kLength);
-  record.downLinkCount = LoadLittle<uint32_t>(head + kDownLinkCount);
+  record.ends[0].angle = static_cast<uint16_t>(fromAngle.get(flags));
+  record.ends[1].angle = static_cast<uint16_t>(toAngle.get(moreFlags));
+  record.length = LoadLittle<uint32_t>(head + lengthAt);
+  record.downLinkCount = LoadLittle<uint32_t>(head + downLinkCountAt);
   return true;
 }
 
 void PlainRouteRecord::writeHead(BitWriter& out, uint32_t wordIndex, const FeatureId& id) const {
-  uint8_t head[kHeadSize] = {};
-  uint32_t flags = kFromAngle.with(record_.ends[0].angle);
-  uint32_t moreFlags = kToAngle.with(record_.ends[1].angle);
+  uint8_t head[headSize] = {};
+  uint32_t flags = fromAngle.with(record_.ends[0].angle);
+  uint32_t moreFlags = toAngle.with(record_.ends[1].angle);
   for (int i = 0; i < 2; ++i) {
     const RouteRecord::End& end = record_.ends[i];
     if (!end.isConnected) continue;
-    const EndLayout& layout = kEnds[i];
+    const EndLayout& layout = endLayouts[i];
     flags |= 1u << layout.connected | uint32_t{end.edge.direction != 0} << layout.direction |
              uint32_t{end.edge.id.index > id.index} << layout.indexSign;
     moreFlags |= uint32_t{end.edge.id.featSet > id.featSet} << layout.setSign;
@@ -125,10 +125,10 @@ void PlainRouteRecord::writeHead(BitWriter& out, uint32_t wordIndex, const Featu
     StoreLittle(head + layout.indexDelta, distance(id.index, end.edge.id.index));
   }
   StoreLittle(head, wordIndex);
-  StoreLittle(head + kFlags, static_cast<uint16_t>(flags));
-  StoreLittle(head + kMoreFlags, static_cast<uint16_t>(moreFlags));
-  StoreLittle(head + kLength, record_.length);
-  StoreLittle(head + kDownLinkCount, record_.downLinkCount);
+  StoreLittle(head + flagsAt, static_cast<uint16_t>(flags));
+  StoreLittle(head + moreFlagsAt, static_cast<uint16_t>(moreFlags));
+  StoreLittle(head + lengthAt, record_.length);
+  StoreLittle(head + downLinkCountAt, record_.downLinkCount);
   out.writeBytes({reinterpret_cast<const char*>(head), sizeof head});
 }
 
@@ -160,10 +160,10 @@ void PlainRouteRecord::passRestrictions(BitSpan& bits, PlainRouteRecord* value) 
 }
 
 void PlainRouteRecord::writeRestrictions(BitWriter& out) const {
-  constexpr uint32_t kMost = 14;
+  constexpr uint32_t most = 14;
   const auto first = static_cast<uint32_t>(restrictions_[0].size());
   const auto second = static_cast<uint32_t>(restrictions_[1].size());
-  if (first > kMost || second > kMost) {
+  if (first > most || second > most) {
     out.write(0xFF, 8);
     out.write(first, 8);
     out.write(second, 8);
@@ -195,7 +195,7 @@ void PlainRouteRecord::writeGradeLevels(BitWriter& out) const {
 }
 
 void PlainRouteRecord::passUpLink(BitSpan& bits, PlainRouteRecord* value) {
-  const uint8_t* const bytes = bits.bytes(1 + FeatureId::kStoredSize);
+  const uint8_t* const bytes = bits.bytes(1 + FeatureId::storedSize);
   if (!value || !bytes) return;
   value->record_.upLinkStatus = bytes[0];
   value->record_.upLink = FeatureId::Load(bytes + 1);
@@ -287,7 +287,7 @@ bool fcShortcutAttrs::Walk(const Context& context, BitSpan& bits, fcShortcutAttr
   using namespace ShortcutCombinedAttrs;
   uint32_t word;
   if (!passHead(context, bits, word, value)) return false;
-  const uint8_t* const downLink = bits.bytes(DirectedEdgeId::kStoredSize);
+  const uint8_t* const downLink = bits.bytes(DirectedEdgeId::storedSize);
   if (value && downLink) value->record_.downLink = DirectedEdgeId::Load(downLink);
   if (HasRestrictions.get(word)) passRestrictions(bits, value);
   if (HasGradeLevels.get(word)) passGradeLevels(bits, value);

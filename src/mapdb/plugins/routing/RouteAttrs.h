@@ -66,7 +66,7 @@ class PlainRouteRecord : public RouteRecordValue {
 // The record of a road.
 class RouteAttrs : public AttrValueOf<RouteAttrs, PlainRouteRecord, CombinedWords> {
  public:
-  static constexpr AttrEncoding kEncoding{"RouteAttrs", 0x3010000, "RouteAttrs", true};
+  static constexpr AttrEncoding attrEncoding{"RouteAttrs", 0x3010000, "RouteAttrs", true};
   static bool Walk(const Context& context, BitSpan& bits, RouteAttrs* value);
 
   bool GetEndPoint(BinPoint& point, bool last) override;
@@ -82,7 +82,7 @@ using RouteAttrImpl = AttrImpl<RouteAttrs>;
 // The record of a shortcut.
 class fcShortcutAttrs : public AttrValueOf<fcShortcutAttrs, PlainRouteRecord, CombinedWords> {
  public:
-  static constexpr AttrEncoding kEncoding{"FcShortcutAttrs", 0x3010000, "RouteAttrs", true};
+  static constexpr AttrEncoding attrEncoding{"FcShortcutAttrs", 0x3010000, "RouteAttrs", true};
   static bool Walk(const Context& context, BitSpan& bits, fcShortcutAttrs* value);
 
   // Whatever the time is: all.

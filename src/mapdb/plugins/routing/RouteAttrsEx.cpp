@@ -1,10 +1,10 @@
 #include "mapdb/plugins/routing/RouteAttrsEx.h"
 
-#include "mapdb/codecs/CoderHelper.h"
-#include "mapdb/files/StreamCursor.h"
+#include "mapdb/common/StreamCursor.h"
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/helpers/RouteAttrAccess.h"
 #include "mapdb/helpers/RouteRecordBuilders.h"
+#include "mapdb/plugins/CoderHelper.h"
 #include "mapdb/query/OrvikReader.h"
 #include "mapdb/records/CombinedAttrs.h"
 
@@ -45,12 +45,12 @@ int32_t CompressedRouteTables::load(InputStream& stream, uint32_t offset, bool o
 struct CompressedRouteRecord::Parts {
   WordField edges[2], levels[2], lists[2], upLink;
 };
-constexpr CompressedRouteRecord::Parts CompressedRouteRecord::kRoadParts = {
+constexpr CompressedRouteRecord::Parts CompressedRouteRecord::roadParts = {
     {BaseEdgeCombinedAttrsEx::HasFromEdge, BaseEdgeCombinedAttrsEx::HasToEdge},
     {BaseEdgeCombinedAttrsEx::HasFromLevel, BaseEdgeCombinedAttrsEx::HasToLevel},
     {BaseEdgeCombinedAttrsEx::HasList0, BaseEdgeCombinedAttrsEx::HasList1},
     BaseEdgeCombinedAttrsEx::HasUpLink};
-constexpr CompressedRouteRecord::Parts CompressedRouteRecord::kShortcutParts = {
+constexpr CompressedRouteRecord::Parts CompressedRouteRecord::shortcutParts = {
     {FcShortcutCombinedAttrsEx::HasFromEdge, FcShortcutCombinedAttrsEx::HasToEdge},
     {FcShortcutCombinedAttrsEx::HasFromLevel, FcShortcutCombinedAttrsEx::HasToLevel},
     {FcShortcutCombinedAttrsEx::HasList0, FcShortcutCombinedAttrsEx::HasList1},
@@ -171,11 +171,11 @@ bool RouteAttrsEx::Walk(const Context& context, BitSpan& bits, RouteAttrsEx* val
   const RecordWalk pass{context.common, context.id, bits, value};
   uint32_t word;
   if (!pass.word(word)) return false;
-  pass.edges(kRoadParts, word);
+  pass.edges(roadParts, word);
   const uint32_t length = pass.length();
-  pass.restrictions(kRoadParts, word);
-  pass.levelsAndAngles(kRoadParts, word);
-  pass.upLink(kRoadParts, word);
+  pass.restrictions(roadParts, word);
+  pass.levelsAndAngles(roadParts, word);
+  pass.upLink(roadParts, word);
   if (!value) return true;
 
   RouteRecord& record = value->record_;
@@ -219,19 +219,19 @@ bool FcShortcutAttrsEx::Walk(const Context& context, BitSpan& bits, FcShortcutAt
   const RecordWalk pass{tables, context.id, bits, value};
   uint32_t word;
   if (!pass.word(word)) return false;
-  pass.edges(kShortcutParts, word);
+  pass.edges(shortcutParts, word);
   const uint32_t length = pass.length();
   const uint32_t highway = HasHighwayLength.get(word) ? pass.length() : 0;
   const uint32_t bridge = HasBridgeLength.get(word) ? pass.length() : 0;
   const uint32_t tunnel = HasTunnelLength.get(word) ? pass.length() : 0;
   const uint32_t count = HasDownLinkCount.get(word) ? pass.number(tables.downLinkCounts) : 0;
-  pass.restrictions(kShortcutParts, word);
-  pass.levelsAndAngles(kShortcutParts, word);
-  pass.upLink(kShortcutParts, word);
-  constexpr size_t kPointBits = 64;
+  pass.restrictions(shortcutParts, word);
+  pass.levelsAndAngles(shortcutParts, word);
+  pass.upLink(shortcutParts, word);
+  constexpr size_t pointBits = 64;
   if (!value) {
     bits.skip(CoderHelper::GetDownlinkBitSize(bits, tables.downLinks));
-    return bits.skip(2 * kPointBits);
+    return bits.skip(2 * pointBits);
   }
 
   RouteRecord& record = value->record_;

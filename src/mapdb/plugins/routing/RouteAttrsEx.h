@@ -55,7 +55,7 @@ class CompressedRouteRecord : public RouteRecordValue {
  protected:
   // Which bits of the word announce which parts; ends and lists as RouteRecord counts them.
   struct Parts;
-  static const Parts kRoadParts, kShortcutParts;
+  static const Parts roadParts, shortcutParts;
 
   // What a walk passes; the value is null when only the bits count.
   struct RecordWalk {
@@ -113,7 +113,7 @@ class CompressedRouteImpl : public AttrImpl<Value> {
 // The record of a road.
 class RouteAttrsEx : public CompressedRouteRecordOf<RouteAttrsEx, CompressedRoadTables> {
  public:
-  static constexpr AttrEncoding kEncoding{"RouteAttrsEx", 0x3020001, "RouteAttrs", true};
+  static constexpr AttrEncoding attrEncoding{"RouteAttrsEx", 0x3020001, "RouteAttrs", true};
   static bool Walk(const Context& context, BitSpan& bits, RouteAttrsEx* value);
 
   bool GetEndPoint(BinPoint& point, bool last) override;
@@ -130,7 +130,7 @@ using RouteAttrExImpl = CompressedRouteImpl<RouteAttrsEx>;
 class FcShortcutAttrsEx
     : public CompressedRouteRecordOf<FcShortcutAttrsEx, CompressedShortcutTables> {
  public:
-  static constexpr AttrEncoding kEncoding{"FcShortcutAttrsEx", 0x3020001, "RouteAttrs", true};
+  static constexpr AttrEncoding attrEncoding{"FcShortcutAttrsEx", 0x3020001, "RouteAttrs", true};
   static bool Walk(const Context& context, BitSpan& bits, FcShortcutAttrsEx* value);
 
   uint32_t FromFeature(const FeatureId& id) override;

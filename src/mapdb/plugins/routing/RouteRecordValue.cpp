@@ -45,7 +45,7 @@ bool RouteRecordValue::GetEndPoint(BinPoint& point, bool last) {
 
 bool RouteRecordValue::GetDownLink(DirectedEdgeId& edge) const {
   const FeatureId& id = record_.downLink.id;
-  if (id.featSet == kNoFeatSet || id.index == kNoFeatIndex) return false;
+  if (id.featSet == noFeatSet || id.index == noFeatIndex) return false;
   edge = record_.downLink;
   return true;
 }
@@ -56,21 +56,21 @@ uint8_t RouteRecordValue::GetUpLink(FeatureId& shortcut) const {
 }
 
 bool RouteRecordValue::GetUpLink(DirectedEdgeId& shortcut, bool forward) const {
-  constexpr int8_t kNone = -1;
+  constexpr int8_t none = -1;
   // The shortcut's direction, with the edge travelled backward and forward.
-  static constexpr int8_t kDirections[][2] = {{kNone, kNone}, {kNone, 0}, {0, kNone}, {1, kNone},
-                                              {kNone, 1},     {1, 0},     {0, 1}};
+  static constexpr int8_t directions[][2] = {{none, none}, {none, 0}, {0, none}, {1, none},
+                                             {none, 1},    {1, 0},    {0, 1}};
   const uint8_t status = GetUpLink(shortcut.id);
-  if (status >= std::size(kDirections) || kDirections[status][forward] == kNone) return false;
-  shortcut.direction = static_cast<uint8_t>(kDirections[status][forward]);
+  if (status >= std::size(directions) || directions[status][forward] == none) return false;
+  shortcut.direction = static_cast<uint8_t>(directions[status][forward]);
   return true;
 }
 
 void RestrictionCounts::read(BitSpan& bits) {
   const uint32_t both = bits.read(8);
-  constexpr uint32_t kEscape = 0xFF;
-  of[0] = both == kEscape ? bits.read(8) : both & 15;
-  of[1] = both == kEscape ? bits.read(8) : both >> 4;
+  constexpr uint32_t escape = 0xFF;
+  of[0] = both == escape ? bits.read(8) : both & 15;
+  of[1] = both == escape ? bits.read(8) : both >> 4;
 }
 
 }  // namespace Qz::MapDb

@@ -9,11 +9,11 @@ namespace Qz::MapDb {
 
 bool DownLinks::Walk(const Context&, BitSpan& bits, DownLinks* value) {
   const uint32_t count = bits.read(32);
-  if (count > bits.left() / 8 / DirectedEdgeId::kStoredSize) return false;
-  const uint8_t* edge = bits.bytes(size_t{DirectedEdgeId::kStoredSize} * count);
+  if (count > bits.left() / 8 / DirectedEdgeId::storedSize) return false;
+  const uint8_t* edge = bits.bytes(size_t{DirectedEdgeId::storedSize} * count);
   if (!value || !edge) return true;
   value->edges_.reserve(count);
-  for (uint32_t i = 0; i < count; ++i, edge += DirectedEdgeId::kStoredSize)
+  for (uint32_t i = 0; i < count; ++i, edge += DirectedEdgeId::storedSize)
     value->edges_.push_back(DirectedEdgeId::Load(edge));
   return true;
 }
@@ -23,7 +23,7 @@ int32_t DownLinks::ToOrvik(OutputStream* out) {
   std::string bytes;
   AppendLittle(bytes, GetEdgeCount());
   for (const DirectedEdgeId& edge : edges_) {
-    uint8_t stored[DirectedEdgeId::kStoredSize];
+    uint8_t stored[DirectedEdgeId::storedSize];
     edge.Store(stored);
     bytes.append(reinterpret_cast<const char*>(stored), sizeof stored);
   }
@@ -65,11 +65,11 @@ bool UpLinks::Walk(const Context&, BitSpan& bits, UpLinks* value) {
 }
 
 int32_t UpLinks::ToOrvik(OutputStream* out) {
-  uint8_t bytes[FeatureId::kStoredSize + 1];
+  uint8_t bytes[FeatureId::storedSize + 1];
   edge_.Store(bytes);
-  bytes[FeatureId::kStoredSize] = status_;
-  constexpr int32_t kBits = 8 * sizeof bytes;
-  return out && out->WriteBits(bytes, kBits) ? kBits : -1;
+  bytes[FeatureId::storedSize] = status_;
+  constexpr int32_t bitCount = 8 * sizeof bytes;
+  return out && out->WriteBits(bytes, bitCount) ? bitCount : -1;
 }
 
 bool UpLinks::FromPlomb(const char* text, size_t length) {
@@ -85,11 +85,11 @@ bool UpLinks::ToPlomb(OutputStream* out) {
 }
 
 bool ScExpandStd::Walk(const Context& context, BitSpan& bits, ScExpandStd* value) {
-  constexpr size_t kIdBits = 8 * FeatureId::kStoredSize;
+  constexpr size_t idBits = 8 * FeatureId::storedSize;
   VarUInt32 coded;
   if (!coded.FromBits(bits)) return false;
   const uint32_t count = coded.GetValue();
-  if (count > bits.left() / (1 + kIdBits)) return false;
+  if (count > bits.left() / (1 + idBits)) return false;
   BitSpan directions = bits.sub(count);
   if (value) {
     value->edges_.reserve(count);
@@ -99,7 +99,7 @@ bool ScExpandStd::Walk(const Context& context, BitSpan& bits, ScExpandStd* value
       value->edges_.push_back({{featSet, index}, static_cast<uint8_t>(directions.read(1))});
     }
   } else {
-    bits.skip(kIdBits * count);
+    bits.skip(idBits * count);
   }
 
   for (int streets = 0; streets == 0 || (streets == 1 && bits.read(1)); ++streets) {

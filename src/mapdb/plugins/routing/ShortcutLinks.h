@@ -11,7 +11,7 @@ namespace Qz::MapDb {
 // A count, then the edges.
 class DownLinks : public AttrValueOf<DownLinks, AttrDownLinks> {
  public:
-  static constexpr AttrEncoding kEncoding{"DownLinks", 0x3000001, "down links", true};
+  static constexpr AttrEncoding attrEncoding{"DownLinks", 0x3000001, "down links", true};
   static bool Walk(const Context&, BitSpan& bits, DownLinks* value);
   void Clear() { edges_.clear(); }
 
@@ -31,7 +31,7 @@ class DownLinks : public AttrValueOf<DownLinks, AttrDownLinks> {
 
 class UpLinks : public AttrValueOf<UpLinks, AttrUpLink> {
  public:
-  static constexpr AttrEncoding kEncoding{"UpLinks", 0x3000000, "up links"};
+  static constexpr AttrEncoding attrEncoding{"UpLinks", 0x3000000, "up links"};
   static bool Walk(const Context&, BitSpan& bits, UpLinks* value);
   void Clear() {
     edge_ = {};
@@ -52,7 +52,7 @@ class UpLinks : public AttrValueOf<UpLinks, AttrUpLink> {
 
 class DriveSide : public AttrValueOf<DriveSide, AttrDriveSide> {
  public:
-  static constexpr AttrEncoding kEncoding{"DriveSide", 0x3000000, "Drive Side"};
+  static constexpr AttrEncoding attrEncoding{"DriveSide", 0x3000000, "Drive Side"};
   static bool Walk(const Context&, BitSpan& bits, DriveSide* value) {
     const uint32_t flag = bits.read(32);
     if (value) value->flag_ = flag;
@@ -67,7 +67,7 @@ class DriveSide : public AttrValueOf<DriveSide, AttrDriveSide> {
 
 class ExistanceType : public AttrValueOf<ExistanceType, AttrExistance> {
  public:
-  static constexpr AttrEncoding kEncoding{"Existence", 0x3000000, "existence"};
+  static constexpr AttrEncoding attrEncoding{"Existence", 0x3000000, "existence"};
   static bool Walk(const Context&, BitSpan&, ExistanceType*) { return true; }
   void Clear() {}
   bool Exist() const override { return true; }
@@ -77,7 +77,7 @@ class ExistanceType : public AttrValueOf<ExistanceType, AttrExistance> {
 // number of one of its roads and the length.
 class ScExpandStd : public AttrValueOf<ScExpandStd, AttrScExpand> {
  public:
-  static constexpr AttrEncoding kEncoding{"ScExpand", 0x3000100, "ScExpand"};
+  static constexpr AttrEncoding attrEncoding{"ScExpand", 0x3000100, "ScExpand"};
   static bool Walk(const Context& context, BitSpan& bits, ScExpandStd* value);
   void Clear() {
     edges_.clear();

@@ -58,7 +58,7 @@ std::function<void(AttrValue&)> hasPoints(std::vector<BinPoint> expected) {
 
 // A line that bends all the way, so that no step is 0 or below, and its packed numbers: points of
 // 32 bits a coordinate where a group begins, then steps of 10.
-constexpr unsigned kStepBits = 10;
+constexpr unsigned stepBits = 10;
 BinPoint bend(int32_t i) { return {1000 * i, i * i}; }
 std::vector<BinPoint> bends(int32_t count) {
   std::vector<BinPoint> points;
@@ -71,13 +71,13 @@ void addPoint(Numbers& out, const BinPoint& point) {
 }
 void addStep(Numbers& out, int32_t i, int32_t groupStart) {
   const BinPoint point = bend(i), last = bend(i - 1), before = bend(std::max(i - 2, groupStart));
-  out.insert(out.end(), {{u(point.x - 2 * last.x + before.x), kStepBits},
-                         {u(point.y - 2 * last.y + before.y), kStepBits}});
+  out.insert(out.end(), {{u(point.x - 2 * last.x + before.x), stepBits},
+                         {u(point.y - 2 * last.y + before.y), stepBits}});
 }
 
 Field lineV3(int32_t count) {
   Numbers out{{u(count), 8}};
-  for (int32_t group = 10; group < count; group += 10) out.push_back({64 + 9 * 2 * kStepBits, 16});
+  for (int32_t group = 10; group < count; group += 10) out.push_back({64 + 9 * 2 * stepBits, 16});
   for (int32_t i = 0; i < count; ++i)
     i % 10 == 0 ? addPoint(out, bend(i)) : addStep(out, i, i / 10 * 10);
   return bits(out);
@@ -88,15 +88,15 @@ Field lineV2(int32_t count) {
   addPoint(out, bend(count - 1));
   out.push_back({u(count), 8});
   for (int32_t group = 10; group < count - 1; group += 10)
-    out.push_back({group == 10 ? 9 * 2 * kStepBits : 64 + 9 * 2 * kStepBits, 16});
+    out.push_back({group == 10 ? 9 * 2 * stepBits : 64 + 9 * 2 * stepBits, 16});
   for (int32_t i = 1; i < count - 1; ++i)
     i % 10 == 0 ? addPoint(out, bend(i)) : addStep(out, i, i / 10 * 10);
   return bits(out);
 }
 
 TEST(GeometryPlugins, ReadPolylines) {
-  const std::string v3 = tables({8, kStepBits, kStepBits}),
-                    v2 = tables({8, kStepBits, kStepBits}, true);
+  const std::string v3 = tables({8, stepBits, stepBits}),
+                    v2 = tables({8, stepBits, stepBits}, true);
   std::vector<Row> rows = {
       writes({"Polyline", 0x3000000, aligned("02000000 0a000000 14000000 f6ffffff 1e000000"),
               "2e-05,1e-05,3e-05,-1e-05", hasPoints({{10, 20}, {-10, 30}})}),
@@ -118,13 +118,12 @@ TEST(GeometryPlugins, ReadPolylines) {
   };
   // The current form: the body's length, no ends of its own, 24 points, the size of the first
   // group.
-  Numbers v5{
-      {2 + 8 + 4 + 19 * 2 * kStepBits + 64 + 2 * 2 * kStepBits, 16}, {0, 2}, {24, 8}, {3, 4}};
-  for (int i = 0; i < 19 * 2; ++i) v5.push_back({0, kStepBits});
+  Numbers v5{{2 + 8 + 4 + 19 * 2 * stepBits + 64 + 2 * 2 * stepBits, 16}, {0, 2}, {24, 8}, {3, 4}};
+  for (int i = 0; i < 19 * 2; ++i) v5.push_back({0, stepBits});
   addPoint(v5, {1000, 2000});
-  v5.insert(v5.end(), {{3, kStepBits}, {4, kStepBits}, {0, kStepBits}, {1, kStepBits}});
+  v5.insert(v5.end(), {{3, stepBits}, {4, stepBits}, {0, stepBits}, {1, stepBits}});
   const std::string v5Tables =
-      words({19 * 2 * kStepBits + 5, 19 * 2 * kStepBits - 3}) + tables({8, kStepBits, 16});
+      words({19 * 2 * stepBits + 5, 19 * 2 * stepBits - 3}) + tables({8, stepBits, 16});
   rows.push_back({"Polyline",
                   0x3030001,
                   bits(v5),
@@ -139,6 +138,13 @@ TEST(GeometryPlugins, ReadPolylines) {
                     EXPECT_FALSE(line.GetPolyline());  // without a reader there are no ends
                   },
                   v5Tables});
+  // No line has groups, so their largest size lies below the smallest.
+  rows.push_back({"Polyline",
+                  0x3030001,
+                  bits({{10, 16}, {0, 2}, {2, 8}}),
+                  {},
+                  {},
+                  words({0, 0xFFFFFFFF}) + tables({8, stepBits, 16})});
   rows.push_back(
       fails({"Polyline", 0x3030001, bits({{10, 16}, {0, 2}, {1, 8}}), {}, {}, v5Tables}));
   for (const int32_t count : {1, 11, 25})
@@ -178,6 +184,14 @@ void hasRings(AttrValue& value) {
   }
 }
 
+void hasEmptyHole(AttrValue& value) {
+  auto& area = dynamic_cast<AttrPolygon&>(value);
+  const BinPoint* points = nullptr;
+  EXPECT_EQ(area.GetNumberOfRings(), 2u);
+  EXPECT_EQ(area.GetPointsInRing(0, &points), 1u);
+  EXPECT_EQ(area.GetPointsInRing(1, &points), 0u);
+}
+
 // In groups of seven bits, the highest first.
 void addNumber(Numbers& out, int32_t number) {
   for (int shift = 28; shift > 0; shift -= 7)
@@ -208,7 +222,7 @@ Field areaV4(const std::vector<int32_t>& rings, int32_t count) {
 }
 
 TEST(GeometryPlugins, ReadPolygons) {
-  const std::string v4 = tables({4, 8, kStepBits, kStepBits});
+  const std::string v4 = tables({4, 8, stepBits, stepBits});
   std::string std = words({0, 0, 9000, 81, 2, 4, 10});
   for (const BinPoint& point : bends(10)) std += words({u(point.x), u(point.y)});
   const std::string text =
@@ -217,7 +231,8 @@ TEST(GeometryPlugins, ReadPolygons) {
   run(RegisterGeometryAttrs(),
       {writes({"Polygon", 0x3000000, alignedBytes(std), text, hasRings}),
        fails({"Polygon", 0x3000000, alignedBytes(words({0, 0, 9, 9, 0, 0, 0}))}),
-       fails({"Polygon", 0x3000000, alignedBytes(words({0, 0, 9, 9, 2, 1, 1, 5, 5}))}),
+       fails({"Polygon", 0x3000000, alignedBytes(words({0, 0, 9, 9, 2, 2, 1, 5, 5, 6, 6}))}),
+       {"Polygon", 0x3000000, alignedBytes(words({0, 0, 9, 9, 2, 1, 1, 5, 5})), {}, hasEmptyHole},
        {"Polygon", 0x3010000, areaV4({4, 6}, 10), text, hasRings, v4},
        {"Polygon",
         0x3010000,
@@ -231,7 +246,7 @@ TEST(GeometryPlugins, ReadPolygons) {
         },
         v4},
        fails({"Polygon", 0x3010000, areaV4({}, 10), {}, {}, v4}),
-       fails({"Polygon", 0x3010000, areaV4({0, 10}, 10), {}, {}, v4})});
+       {"Polygon", 0x3010000, areaV4({1, 0}, 1), {}, hasEmptyHole, v4}});
 }
 
 // An area outside the query's box is not decoded, and only the next decode asks for the box.
@@ -241,7 +256,7 @@ TEST(GeometryPlugins, PolygonsApartAreSkipped) {
     return std::string(candidate.name) == "Polygon" && candidate.version == 0x3010000;
   });
   ASSERT_NE(plugin, plugins.end());
-  const Codec codec(*plugin, tables({4, 8, kStepBits, kStepBits}));
+  const Codec codec(*plugin, tables({4, 8, stepBits, stepBits}));
   const AttrValuePtr value = MakeAttrValue(codec.get(), nullptr);
   auto& area = dynamic_cast<AttrPolygon&>(*value);
   BitWriter out;

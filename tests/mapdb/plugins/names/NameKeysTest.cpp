@@ -32,7 +32,7 @@ class NameKeys : public testing::Test {
   std::vector<uint32_t> findStreet(QueryType type, const std::string& name, uint32_t area,
                                    unsigned stateBit = 18, int32_t kind = 0) {
     StreetQuery query(type);
-    if (area != kNoFeatIndex) query.adminId = {1, area};
+    if (area != noFeatIndex) query.adminId = {1, area};
     query.name = name;
     query.adminKey = 2u << stateBit;
     query.nameKind = kind;
@@ -43,66 +43,66 @@ class NameKeys : public testing::Test {
   std::optional<plugin_table::Codec> codec_;
 };
 
-constexpr auto kExact = QueryType::Exact, kPrefix = QueryType::Prefix;
-constexpr uint32_t kAnywhere = kNoFeatIndex;
-const std::string kNoDictionary =
+constexpr auto exact = QueryType::Exact, prefix = QueryType::Prefix;
+constexpr uint32_t anywhere = noFeatIndex;
+const std::string noDictionary =
     u16(0) + u32(Codes<char>({'A'}, '?').table().size(), Codes<uint16_t>({0}, 1).table().size()) +
     Codes<char>({'A'}, '?').table() + Codes<uint16_t>({0}, 1).table();
 
 // OAK HILL is number 2 of its city and 3 of all.
-const Words kAll = {"ELM STREET", "OAK", "OAK HILL", "PINE"};
-const std::string kTries =
-    kNoDictionary + sized(enumTrie(kAll)) + sized(multiTrie({{3, {"OAK", "OAK HILL"}}}));
+const Words all = {"ELM STREET", "OAK", "OAK HILL", "PINE"};
+const std::string tries =
+    noDictionary + sized(enumTrie(all)) + sized(multiTrie({{3, {"OAK", "OAK HILL"}}}));
 
 TEST_F(NameKeys, FindStreetsOfAnArea) {
-  open("SingleName", 0x3080000, kTries + sized(region::listTrie(kAll)));
-  EXPECT_THAT(findStreet(kPrefix, "oa", 3), ElementsAre(0x3001, 0x3002));
-  EXPECT_THAT(findStreet(kPrefix, "N Oak Hills", 3), ElementsAre(0x3002));  // the longest
-  EXPECT_THAT(findStreet(kExact, "OAK HILL", 3), ElementsAre(0x3002));
-  EXPECT_THAT(findStreet(kPrefix, "ELM", 3), ElementsAre());
-  EXPECT_THAT(findStreet(kPrefix, "OAK", 4), ElementsAre(0xFFFFD002, 0xFFFFD003));
-  EXPECT_THAT(findStreet(kExact, "elm st", 4, 31), ElementsAre(0xFFFF0001));  // no state
+  open("SingleName", 0x3080000, tries + sized(region::listTrie(all)));
+  EXPECT_THAT(findStreet(prefix, "oa", 3), ElementsAre(0x3001, 0x3002));
+  EXPECT_THAT(findStreet(prefix, "N Oak Hills", 3), ElementsAre(0x3002));  // the longest
+  EXPECT_THAT(findStreet(exact, "OAK HILL", 3), ElementsAre(0x3002));
+  EXPECT_THAT(findStreet(prefix, "ELM", 3), ElementsAre());
+  EXPECT_THAT(findStreet(prefix, "OAK", 4), ElementsAre(0xFFFFD002, 0xFFFFD003));
+  EXPECT_THAT(findStreet(exact, "elm st", 4, 31), ElementsAre(0xFFFF0001));  // no state
   EXPECT_THAT(findStreet(static_cast<QueryType>(3), "OAK", 3), ElementsAre());
 }
 
 TEST_F(NameKeys, FindStreetsAnywhere) {
-  open("SingleName", 0x3080000, kTries + sized(region::listTrie(kAll)));
-  EXPECT_THAT(findStreet(kPrefix, "Oak", kAnywhere), ElementsAre(0x80000002, 0x80000003));
-  EXPECT_THAT(findStreet(kExact, "Oak", kAnywhere), ElementsAre(0x80000002));
-  EXPECT_THAT(findStreet(kPrefix, "PINES", kAnywhere), ElementsAre(0x80000004));
-  EXPECT_THAT(findStreet(kExact, "ASH", kAnywhere), ElementsAre());
+  open("SingleName", 0x3080000, tries + sized(region::listTrie(all)));
+  EXPECT_THAT(findStreet(prefix, "Oak", anywhere), ElementsAre(0x80000002, 0x80000003));
+  EXPECT_THAT(findStreet(exact, "Oak", anywhere), ElementsAre(0x80000002));
+  EXPECT_THAT(findStreet(prefix, "PINES", anywhere), ElementsAre(0x80000004));
+  EXPECT_THAT(findStreet(exact, "ASH", anywhere), ElementsAre());
   EXPECT_THAT(find("no street query"), ElementsAre());
 
-  open("SingleName", 0x3070100, kTries);
-  EXPECT_THAT(findStreet(kPrefix, "Oak H", kAnywhere), ElementsAre(0xFFFFD002));
-  EXPECT_THAT(findStreet(kPrefix, "Oak H", 3), ElementsAre(0x3002));
+  open("SingleName", 0x3070100, tries);
+  EXPECT_THAT(findStreet(prefix, "Oak H", anywhere), ElementsAre(0xFFFFD002));
+  EXPECT_THAT(findStreet(prefix, "Oak H", 3), ElementsAre(0x3002));
 }
 
 TEST_F(NameKeys, FindStreetsByTheirLatinSpelling) {
   open("SingleName", 0x3050000,
-       kTries + sized(enumTrie({"XJ", "XT"})) + sized(multiTrie({{3, {"XJ"}}})));
-  EXPECT_THAT(findStreet(kPrefix, "oak", 3, 24), ElementsAre(0x3001, 0x3002));
-  EXPECT_THAT(findStreet(kPrefix, "oak", kAnywhere, 24), ElementsAre(0xFFFFD002, 0xFFFFD003));
-  EXPECT_THAT(findStreet(kPrefix, "N oak", 3, 24), ElementsAre());  // names stay as they are
-  EXPECT_THAT(findStreet(kPrefix, "xj", 3, 24, 1), ElementsAre(0x3003));
-  EXPECT_THAT(findStreet(kPrefix, "x", 4, 24, 1), ElementsAre(0xFFFFD005, 0xFFFFD006));
-  EXPECT_THAT(findStreet(kPrefix, "x", 3, 24, 2), ElementsAre());
+       tries + sized(enumTrie({"XJ", "XT"})) + sized(multiTrie({{3, {"XJ"}}})));
+  EXPECT_THAT(findStreet(prefix, "oak", 3, 24), ElementsAre(0x3001, 0x3002));
+  EXPECT_THAT(findStreet(prefix, "oak", anywhere, 24), ElementsAre(0xFFFFD002, 0xFFFFD003));
+  EXPECT_THAT(findStreet(prefix, "N oak", 3, 24), ElementsAre());  // names stay as they are
+  EXPECT_THAT(findStreet(prefix, "xj", 3, 24, 1), ElementsAre(0x3003));
+  EXPECT_THAT(findStreet(prefix, "x", 4, 24, 1), ElementsAre(0xFFFFD005, 0xFFFFD006));
+  EXPECT_THAT(findStreet(prefix, "x", 3, 24, 2), ElementsAre());
 }
 
 TEST_F(NameKeys, EndAtTheLimit) {
   Words many;
   for (uint32_t i = 0; i < 1200; ++i) many.insert("A" + std::to_string(10000 + i));
   open("SingleName", 0x3080000,
-       kNoDictionary + sized(enumTrie(many)) + sized(multiTrie({{3, many}})) +
+       noDictionary + sized(enumTrie(many)) + sized(multiTrie({{3, many}})) +
            sized(region::listTrie(many)));
-  for (const uint32_t area : {3u, 4u, kAnywhere})
-    EXPECT_EQ(findStreet(kPrefix, "A", area).size(), AttrKeys::Limit);
+  for (const uint32_t area : {3u, 4u, anywhere})
+    EXPECT_EQ(findStreet(prefix, "A", area).size(), AttrKeys::Limit);
 }
 
-const std::string kCountries = u32(2) + zeroEnded({"US", "CA"});  // CA is number 0
+const std::string countries = u32(2) + zeroEnded({"US", "CA"});  // CA is number 0
 
 // Cities 1 to 3 share the number 0; 10 and 11 the number 2.
-const Words kCities = {"A", "B", "C", "D", "E", "F", "G", "H", "I", "SAN DIEGO", "SAN JOSE"};
+const Words cities = {"A", "B", "C", "D", "E", "F", "G", "H", "I", "SAN DIEGO", "SAN JOSE"};
 
 TEST_F(NameKeys, FindAdminAreasByFieldsOfTheirKeys) {
   const std::string states = sized(multiTrie({{1, {"MAINE", "MARYLAND"}}}));
@@ -110,7 +110,7 @@ TEST_F(NameKeys, FindAdminAreasByFieldsOfTheirKeys) {
     return country << 30 | state << 24 | city << 14;
   };
   open("AdminInfo", 0x3020000,
-       kCountries + states + sized(lzTrie(kCities)) + sized(lzTrie({"WEST"})));
+       countries + states + sized(lzTrie(cities)) + sized(lzTrie({"WEST"})));
   EXPECT_THAT(find("2,!!"), ElementsAre(key(0, 63, 1023), key(1, 63, 1023)));
   EXPECT_THAT(find("2,FR!!"), ElementsAre());
   EXPECT_THAT(find("2,US!!"), ElementsAre(key(1, 1, 1023), key(1, 2, 1023)));
@@ -127,7 +127,7 @@ TEST_F(NameKeys, FindAdminAreasByFieldsOfTheirKeys) {
   const auto wideKey = [](uint32_t country, uint32_t state, uint32_t city) {
     return country << 27 | state << 19 | city;
   };
-  open("AdminInfo", 0x3030000, kCountries + states + sized(enumTrie(kCities)));
+  open("AdminInfo", 0x3030000, countries + states + sized(enumTrie(cities)));
   EXPECT_THAT(find("2,!!"), ElementsAre(0x7FFFFFF, 0xFFFFFFF));
   EXPECT_THAT(find("2,US!!MAINE"), ElementsAre(wideKey(1, 1, 0x7FFFF)));
   EXPECT_THAT(find("1,US!SAN JOSE!MAINE"), ElementsAre(wideKey(1, 1, 2)));
@@ -138,7 +138,7 @@ TEST_F(NameKeys, FindAdminAreasByTheNumbersOfTheirNames) {
     return country << 27 | state << 18 | city;
   };
   open("MultiLangAdmin", 0x3000101,
-       kCountries + u32(0) + sized(multiTrie({{1, {"MAINE\x01\x07", "MARYLAND\x01\x05"}}})) +
+       countries + u32(0) + sized(multiTrie({{1, {"MAINE\x01\x07", "MARYLAND\x01\x05"}}})) +
            sized(enumTrie({"San Diego\x01\x0A", "San Jose\x01\x0B", "San\x01\x14"})) + u32(0));
   EXPECT_THAT(find("2,!!"), ElementsAre(key(0, 0, 0), key(1, 0, 0)));
   EXPECT_THAT(find("2,US!!"), ElementsAre(key(1, 5, 0), key(1, 7, 0)));

@@ -339,15 +339,15 @@ TEST(NamePlugins, ReadSimpleValues) {
 }
 
 TEST(NamePlugins, ReadLinks) {
-  constexpr uint16_t kTargets = 3;
-  const std::string links = sized(region::linkTable(kTargets));
+  constexpr uint16_t targets = 3;
+  const std::string links = sized(region::linkTable(targets));
   const Codes<uint32_t> counts({0, 2, 511, 512}, UINT32_MAX);
   const auto hasLinks = [](std::vector<uint32_t> expected) {
     return as<AttrMultiFeatureIds>([expected](const AttrMultiFeatureIds& value) {
       ASSERT_EQ(value.GetFeatureIdCount(), expected.size());
       EXPECT_FALSE(value.GetFeatureId(value.GetFeatureIdCount()));
       for (uint32_t i = 0; i < expected.size(); ++i)
-        EXPECT_EQ(*value.GetFeatureId(i), (FeatureId{kTargets, expected[i]}));
+        EXPECT_EQ(*value.GetFeatureId(i), (FeatureId{targets, expected[i]}));
     });
   };
   const auto coded = [&](uint32_t count) {
@@ -505,10 +505,10 @@ TEST(NamePlugins, ReadAdminAreas) {
 }
 
 TEST(NamePlugins, ReadStreetAddresses) {
-  constexpr uint16_t kStreets = 3, kAdmins = 4;
+  constexpr uint16_t streetSet = 3, adminSet = 4;
   const std::string tables[] = {region::groupTable(8), region::groupTable(16),
-                                region::groupTable(4), region::linkTable(kStreets),
-                                region::linkTable(kAdmins)};
+                                region::groupTable(4), region::linkTable(streetSet),
+                                region::linkTable(adminSet)};
   std::string common;
   for (const std::string& table : tables) common += u32(table.size());
   common += u32(5);  // bits of a count of house numbers

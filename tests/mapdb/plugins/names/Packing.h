@@ -96,7 +96,7 @@ inline std::string lzTrie(const Words& words) {
   std::string positions, nodes;
   for (const EnumEntry& entry : trie.GetTrieEntries()) {
     positions += static_cast<char>(positions.size());
-    uint8_t stored[EnumEntry::kStoredSize];
+    uint8_t stored[EnumEntry::storedSize];
     entry.Store(stored);
     nodes.append(reinterpret_cast<const char*>(stored), sizeof stored);
   }

@@ -65,11 +65,11 @@ inline std::unique_ptr<plugin_table::Codec> openPlugin(const char* encoding, uin
   return nullptr;
 }
 
-// The keys of a search text; kTooMany alone when the plugin gives up.
-constexpr uint32_t kTooMany = 0xFFFFFFFF;
+// The keys of a search text; tooMany alone when the plugin gives up.
+constexpr uint32_t tooMany = 0xFFFFFFFF;
 inline std::vector<uint32_t> findKeys(const plugin_table::Codec& codec, const std::string& query) {
   AttrKeys keys;
-  if (!codec->KeysForQuery(query.c_str(), keys)) return {kTooMany};
+  if (!codec->KeysForQuery(query.c_str(), keys)) return {tooMany};
   return {keys.begin(), keys.end()};
 }
 

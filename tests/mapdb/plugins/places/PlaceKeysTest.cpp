@@ -77,13 +77,13 @@ TEST(PlaceKeys, FindNamesByTheBeginningsOfWords) {
       {"-", {}},
       {"1 a 2 a 3 a 4 a 5 a 6 a 7 a 8 a 9 a 0 a 1 a 2 a 3 a 4 a 5 a 6 a 7 a 8 a 9 a 0 a 1 a 2 a 3 "
        "a 4 a 5 a 6 a",
-       {kTooMany}},
+       {tooMany}},
   };
   for (const auto& c : cases) EXPECT_EQ(findKeys(*codec, c.query), c.keys) << c.query;
 
   const std::string oneTable =
       brandNameWords().word(5, first.size() + 1).texts(9, first, counts).data(10);
-  EXPECT_THAT(findKeys(*openPlugin("BrandName", 0x3000100, oneTable), "A"), ElementsAre(kTooMany));
+  EXPECT_THAT(findKeys(*openPlugin("BrandName", 0x3000100, oneTable), "A"), ElementsAre(tooMany));
   const std::string noTable = brandNameWords().data(10);
   EXPECT_FALSE(*openPlugin("BrandName", 0x3000100, noTable));
 }
@@ -111,7 +111,7 @@ TEST(PlaceKeys, FindPlacesByWordsAndNumbers) {
     std::vector<uint32_t> keys;
   } cases[] = {
       {"MultiBrandName", 0x3030000, words, "bar, Barns", {1101, 1102, 1102}},
-      {"MultiBrandName", 0x3030000, words, "A", {kTooMany}},
+      {"MultiBrandName", 0x3030000, words, "A", {tooMany}},
       {"MultiBrandName", 0x3030000, words, "", {}},
       {"ZipCode", 0x3010000, words, "BAR", {1101, 1102}},
       {"ZipCode", 0x3010000, words, "A", firstWords},

@@ -51,7 +51,7 @@ std::vector<std::string> namesOf(const Names& value,
 
 // --- Addresses
 
-constexpr uint32_t kNoAdmin = 0x0FFFFFFF;
+constexpr uint32_t noAdmin = 0x0FFFFFFF;
 
 auto address(const std::string& street, const std::string& number, const Admin& admin) {
   return [=](AttrValue& value) {
@@ -68,7 +68,7 @@ TEST(PlacePlugins, ReadSingleAddresses) {
   const std::string std = u16(5) + u32(numbers.size(), streets.size()) + numbers + streets;
   const std::string v1 = u16(5) + u32(streets.size()) + streets;
   const Admin sanDiego("US", "CA", "SAN DIEGO", ""), west("US", "CA", "SAN DIEGO", "WEST");
-  const Field none = row({var(kNoAdmin), sizedText("us!san diego!ca")});
+  const Field none = row({var(noAdmin), sizedText("us!san diego!ca")});
   run(RegisterPlacesAttrs(),
       {{"PoiAddress",
         0x3000000,
@@ -78,7 +78,7 @@ TEST(PlacePlugins, ReadSingleAddresses) {
         std},
        {"PoiAddress",
         0x3000000,
-        row({bits({{1, 2}, {12, 8}, {2, 2}}), sizedText("Main St"), var(kNoAdmin),
+        row({bits({{1, 2}, {12, 8}, {2, 2}}), sizedText("Main St"), var(noAdmin),
              sizedText("US!San Diego!CA!West")}),
         {},
         address("Main St", "12", west),
@@ -91,7 +91,7 @@ TEST(PlacePlugins, ReadSingleAddresses) {
         std},
        {.encoding = "PoiAddress",
         .version = 0x3000000,
-        .field = row({bits({{0, 2}, {0, 2}}), var(kNoAdmin), sizedText("US!CA")}),
+        .field = row({bits({{0, 2}, {0, 2}}), var(noAdmin), sizedText("US!CA")}),
         .common = std,
         .fails = true},
        {.encoding = "PoiAddress",
@@ -187,7 +187,8 @@ TEST(PlacePlugins, ReadAddressesInGroups) {
        fails({count(one), bits({{2, 2}}), street("MAIN"), noNumber}),  // no road to ask
        fails({count(one), bits({{3, 2}, {3, 2}}), var(1), var(2), noNumber}),
        fails({count(one), bits({{3, 2}}), street("MAIN"), bits({{3, 2}})}),
-       fails({count(0xFFFFFFFF), bits({{3, 2}})}),
+       // A code that cannot be decoded takes no bits.
+       {"PoiMultiAddress", 0x3010003, bits({{3, 2}}), {}, checkEmpty, sized("no table")},
        {"ActualAddress",
         0x3000000,
         alignedBytes('\x01' + zeroEnded({"MAIN", "m", "4B"})),

@@ -138,13 +138,13 @@ TEST_F(RegionPlacesTest, AddressesComeFromStreetsAndAdminAreas) {
       EXPECT_EQ(count > 0 ? areas->GetCity() : "", cityName);
     };
   };
-  constexpr uint32_t OfFeature = 0, OfMainRoad = 2, None = 3, MainRoad = 0, OtherRoad = 1;
+  constexpr uint32_t ofFeature = 0, ofMainRoad = 2, None = 3, mainRoad = 0, otherRoad = 1;
   const std::string twoNames = sized(Codes<uint32_t>({2}, 0xFFFFFFFF).table());
   const auto record = [&](uint32_t admin, uint32_t first, const FeatureId& a, uint32_t second,
                           const FeatureId& b) {
     return [=](BitWriter& out) {
       out.write(admin, 2);
-      if (admin == OfFeature) link(city)(out);
+      if (admin == ofFeature) link(city)(out);
       out.write(first, 2);
       link(a)(out);
       out.write(second, 2);
@@ -164,12 +164,12 @@ TEST_F(RegionPlacesTest, AddressesComeFromStreetsAndAdminAreas) {
   const std::vector<std::string> both = {region_.streets[0].name, region_.streets[1].name};
   plugin_table::run(
       RegisterPlacesAttrs(),
-      {row(record(OfFeature, OtherRoad, oak, OtherRoad, elm), check(both, "SPRINGTOWN")),
-       row(record(OfMainRoad, OtherRoad, oak, MainRoad, elm), check(both, "SPRINGTOWN")),
-       row(record(None, MainRoad, oak, MainRoad, elm), check(both, "")),
-       row(record(OfMainRoad, OtherRoad, oak, OtherRoad, elm), {}),
-       row(record(None, OtherRoad, oak, OtherRoad, place), {}),  // no street
-       row(record(None, OtherRoad, oak, OtherRoad, {oak.featSet, 99}), {})});
+      {row(record(ofFeature, otherRoad, oak, otherRoad, elm), check(both, "SPRINGTOWN")),
+       row(record(ofMainRoad, otherRoad, oak, mainRoad, elm), check(both, "SPRINGTOWN")),
+       row(record(None, mainRoad, oak, mainRoad, elm), check(both, "")),
+       row(record(ofMainRoad, otherRoad, oak, otherRoad, elm), {}),
+       row(record(None, otherRoad, oak, otherRoad, place), {}),  // no street
+       row(record(None, otherRoad, oak, otherRoad, {oak.featSet, 99}), {})});
 }
 
 // A damaged database can make a street of an address that asks for the street's name.
@@ -334,10 +334,10 @@ TEST_F(RegionPlacesTest, PlacesHaveTheKeysThatFindThem) {
 
 // 三 is found as a numeral, by its sound and by the first letters of its spelling.
 TEST_F(RegionPlacesTest, ChineseNamesAreFoundByCharacterSoundAndLetters) {
-  constexpr uint16_t kThree = 0x4E09, kSound = 0x0107;
+  constexpr uint16_t three = 0x4E09, soundOfThree = 0x0107;
   std::string sounds;
-  for (uint16_t code = 0x4E00; code <= kThree; ++code)
-    AppendLittle(sounds, code == kThree ? kSound : uint16_t{0xFFFF});
+  for (uint16_t code = 0x4E00; code <= three; ++code)
+    AppendLittle(sounds, code == three ? soundOfThree : uint16_t{0xFFFF});
   support::writeFile(folder_.path("sounds"), sounds);
   support::writeFile(folder_.path("spellings"), "三 san|can\n");
   PinyinUtil::SetPinyinUtilParam(folder_.path("sounds").c_str(), folder_.path("spellings").c_str());

@@ -2,9 +2,9 @@
 
 #include "mapdb/attributes/AttrShortcutLinks.h"
 #include "mapdb/attributes/RouteAttrsValue.h"
-#include "mapdb/codecs/CoderHelper.h"
 #include "mapdb/codecs/VString.h"
 #include "mapdb/helpers/CommonTimeInfo.h"
+#include "mapdb/plugins/CoderHelper.h"
 #include "mapdb/plugins/PluginTable.h"
 #include "mapdb/plugins/Registry.h"
 #include "mapdb/records/TimePoint.h"
@@ -20,8 +20,8 @@ std::string words(std::initializer_list<uint32_t> numbers) {
 }
 
 // Every day from 7:00 for two hours, and for four.
-const std::string kMorning = support::bytes("01 00 07  01 00 02");
-const std::string kLongMorning = support::bytes("01 00 07  01 00 04");
+const std::string morningBytes = support::bytes("01 00 07  01 00 02");
+const std::string longMorning = support::bytes("01 00 07  01 00 04");
 uint32_t at(int hour, int minute) { return TimePoint{2024, 6, 3, hour, minute}.ToSeconds(); }
 
 std::string text(const DirectedEdgeId& edge) {
@@ -82,11 +82,11 @@ std::function<void(AttrValue&)> tells(std::string expected) {
 }
 
 // A speed category 9, class 3, type 4, sub type 1, open both ways, through traffic.
-constexpr uint32_t kRoad = 9 | 3 << 5 | 4 << 8 | 1 << 13 | 3 << 20 | 1 << 22;
+constexpr uint32_t road = 9 | 3 << 5 | 4 << 8 | 1 << 13 | 3 << 20 | 1 << 22;
 
 TEST(RoutingPlugins, ReadPlainRoads) {
   const std::string common =
-      words({3, kRoad, kRoad | 1 << 17 | 1 << 18 | 1 << 23,
+      words({3, road, road | 1 << 17 | 1 << 18 | 1 << 23,
              // A toll motorway tunnel with a car-pool lane, unpaved, on the left.
              1 | 5 << 5 | 0 << 8 | 11 << 13 | 1 << 20 | 1 << 24 | 1 << 25 | 2 << 26 | 1 << 28});
   // Edges 2 sets below and 3 features back, and 1 set above and 5 features on.
@@ -97,7 +97,7 @@ TEST(RoutingPlugins, ReadPlainRoads) {
   const auto timed = [](const std::string& periods, uint32_t count) {
     return words({count}) + words({3600, 0, 0}) + periods;
   };
-  const std::string morning = words({7, 6}) + kMorning;
+  const std::string morning = words({7, 6}) + morningBytes;
   const std::string options = support::bytes("01 00 02 00  05  03 00 09 00 00 00");
   const auto list = [](std::initializer_list<uint32_t> keys, bool isTimed) {
     std::string bytes;
@@ -176,8 +176,9 @@ TEST(RoutingPlugins, ReadPlainRoads) {
 }
 
 TEST(RoutingPlugins, ReadPlainShortcuts) {
-  constexpr uint32_t kPlain = 30 | 3 << 8 | 4 << 10, kAll = kPlain | 0x7FF << 13 | 2 << 24;
-  const std::string common = words({2, kPlain, kAll});
+  constexpr uint32_t plainWord = 30 | 3 << 8 | 4 << 10,
+                     fullWord = plainWord | 0x7FF << 13 | 2 << 24;
+  const std::string common = words({2, plainWord, fullWord});
   const std::string links = support::bytes(
       "00 00 00 00 00 00 00 00 f4 01 00 00 00 00 00 00 00 00 00 00 06 00 00 00 00 00 00 00");
   const std::string downLink = support::bytes("01 00 07 00 00 00 01");
@@ -238,8 +239,8 @@ struct CompressedColumn {
       EXPECT_TRUE(coder->BuildCode(64, 2, 0.5f));
     }
     info.zone = {3600, 0, {}};
-    info.restrictions = {{7, {kMorning.begin(), kMorning.end()}},
-                         {7, {kLongMorning.begin(), kLongMorning.end()}}};
+    info.restrictions = {{7, {morningBytes.begin(), morningBytes.end()}},
+                         {7, {longMorning.begin(), longMorning.end()}}};
     times.AddTimeRelatedInfo(info);
     timeBlock = times.GenCommonData();
   }
@@ -292,31 +293,31 @@ struct CompressedColumn {
 };
 
 TEST(RoutingPlugins, ReadCompressedRoads) {
-  constexpr uint32_t kPlain = 9 | 3 << 5 | 4 << 8 | 1 << 13 | 3 << 19;
-  constexpr uint32_t kLinked = kPlain | 1 << 17 | 0x3F << 23 | 1 << 30;
-  constexpr uint32_t kRare = 2 | 4 << 5 | 1 << 8 | 12 << 13 | 1 << 19 | 1u << 31;
-  const CompressedColumn column({kPlain, kLinked, 77});
+  constexpr uint32_t plainWord = 9 | 3 << 5 | 4 << 8 | 1 << 13 | 3 << 19;
+  constexpr uint32_t linkedWord = plainWord | 1 << 17 | 0x3F << 23 | 1 << 30;
+  constexpr uint32_t rareWord = 2 | 4 << 5 | 1 << 8 | 12 << 13 | 1 << 19 | 1u << 31;
+  const CompressedColumn column({plainWord, linkedWord, 77});
   const std::string common = column.common(false);
   // A column whose roads are all alike: their word takes no bits.
-  CompressedColumn alike({kPlain});
-  alike.words.weights = {{kPlain, 5}};
+  CompressedColumn alike({plainWord});
+  alike.words.weights = {{plainWord, 5}};
   ASSERT_TRUE(alike.words.BuildTree());
 
   const auto plain = [&](const CompressedColumn& its) {
     return [&](BitWriter& out) {
       out.align();
-      its.word(out, kPlain, 1);
+      its.word(out, plainWord, 1);
       its.length(out, 100);
     };
   };
   const Field rare = [&](BitWriter& out) {
     out.align();
-    column.word(out, kRare, 2 << 1 | 8);
+    column.word(out, rareWord, 2 << 1 | 8);
     column.length(out, 300);
   };
   const Field linked = [&](BitWriter& out) {
     out.align();
-    column.word(out, kLinked, 0);
+    column.word(out, linkedWord, 0);
     column.edge(out, {{2, 13}, 1}, column.connections);
     column.edge(out, {{3, 40}, 0}, column.connections);
     column.length(out, 1000);
@@ -376,9 +377,9 @@ TEST(RoutingPlugins, ReadCompressedRoads) {
 }
 
 TEST(RoutingPlugins, ReadCompressedShortcuts) {
-  constexpr uint32_t kPlain = 30 | 4 << 8 | 3 << 13;
-  constexpr uint32_t kAll = kPlain | 1 << 11 | 0x3FF << 17 | 1 << 27 | 1 << 29;
-  const CompressedColumn column({kPlain, kAll});
+  constexpr uint32_t plainWord = 30 | 4 << 8 | 3 << 13;
+  constexpr uint32_t fullWord = plainWord | 1 << 11 | 0x3FF << 17 | 1 << 27 | 1 << 29;
+  const CompressedColumn column({plainWord, fullWord});
   const std::string common = column.common(true);
   const auto end = [&](BitWriter& out) {
     column.edge(out, {{2, 11}, 1}, column.downLinks);
@@ -386,13 +387,13 @@ TEST(RoutingPlugins, ReadCompressedShortcuts) {
   };
   const Field plain = [&](BitWriter& out) {
     out.align();
-    column.word(out, kPlain, 1);
+    column.word(out, plainWord, 1);
     column.length(out, 500);
     end(out);
   };
   const Field all = [&](BitWriter& out) {
     out.align();
-    column.word(out, kAll, 0);
+    column.word(out, fullWord, 0);
     column.edge(out, {{2, 13}, 1}, column.connections);
     column.edge(out, {{3, 40}, 0}, column.connections);
     for (const int32_t length : {1000, 300, 200, 100}) column.length(out, length);

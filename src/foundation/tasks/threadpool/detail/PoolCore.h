@@ -53,6 +53,14 @@ class pool_core : public std::enable_shared_from_this<
     return true;
   }
 
+  // Drops the jobs that wait.
+  void clear() {
+    SchedulingPolicy<Job> dropped;
+    const std::lock_guard lock(m_monitor);
+    std::swap(dropped, m_jobs);
+    m_workerIdle.notify_all();
+  }
+
   // False once the pool shuts down, and when the system gives no more threads.
   bool resize(unsigned size) {
     const std::lock_guard lock(m_monitor);
@@ -109,7 +117,7 @@ class pool_core : public std::enable_shared_from_this<
     --m_workerCount;
     --m_activeWorkerCount;
     m_workerIdle.notify_all();
-    if (m_terminating)
+    if (m_terminating && ShutdownPolicy::joins_workers)
       m_terminatedWorkers.push_back(worker);
     else if (!alive)
       resize_locked(SizePolicy::size_after_death(m_workerCount, m_targetWorkerCount));

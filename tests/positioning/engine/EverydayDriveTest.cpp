@@ -1,0 +1,133 @@
+#include <gtest/gtest.h>
+
+#include "positioning/engine/Drive.h"
+
+// Drives as a real host gives them: short edges, fixes with missing fields, routes that grow.
+namespace {
+
+using namespace CPNL;
+using namespace CPNL::Test;
+
+// Straight roads of 25 m along a way. A stretch that the way passes twice is the same road.
+std::vector<std::unique_ptr<TxEdge>> shortRoads(const std::vector<Place>& way) {
+  std::vector<std::unique_ptr<TxEdge>> roads;
+  for (size_t i = 1; i < way.size(); ++i) {
+    const double count = std::round(distanceOf(way[i - 1], way[i]) / 25);
+    const Place step{(way[i].east - way[i - 1].east) / count,
+                     (way[i].north - way[i - 1].north) / count};
+    for (int k = 0; k < count; ++k) {
+      const Place from{way[i - 1].east + k * step.east, way[i - 1].north + k * step.north};
+      auto edge = road(static_cast<int>(roads.size()) + 1,
+                       {from, {from.east + step.east, from.north + step.north}});
+      for (const auto& earlier : roads)
+        if (earlier->m_vPoints == edge->m_vPoints) edge->m_nEdgeID = earlier->m_nEdgeID;
+      roads.push_back(std::move(edge));
+    }
+  }
+  return roads;
+}
+
+class EverydayDrive : public testing::Test {
+ protected:
+  ~EverydayDrive() override { engine.SetUser(nullptr, 0); }
+
+  void follow(const std::vector<Place>& way) {
+    setRoute(passenger.GetRouteManager(), 1, listOf(segmentOf(shortRoads(way))));
+    engine.SetUser(&passenger, NE_MODE_ROUTES);
+    passenger.IniNav(nullptr);
+  }
+  void cycle(const TxVehicleLocation& fix) {
+    engine.SetFix(fix);
+    engine.OneProc();
+  }
+  bool isOnRoute() const { return passenger.has(NAV_STATUS_ROUTE); }
+
+  const std::vector<Place> straight = {{0, 0}, {2000, 0}};
+  Passenger passenger;
+  TxNavEngine engine{{}};
+};
+
+TEST_F(EverydayDrive, NeverJumpsBackWhereItsHistoryBreaksOff) {
+  follow(straight);
+  int second = 0;
+  for (Drive drive(straight, 17); !drive.isOver(); drive.goOn(), ++second) {
+    if (second % 23 == 5)
+      engine.SetUser(&passenger, NE_MODE_ROUTES);  // as when the route has grown
+    if (second % 23 == 10) follow(straight);
+    if (second % 23 >= 15 && second % 23 < 21) {
+      engine.OneProc();  // no reception
+      continue;
+    }
+    cycle(drive.fix());
+    ASSERT_NEAR(passenger.place().east, drive.place().east, 3) << second;
+  }
+}
+
+TEST_F(EverydayDrive, AFixWithoutAccuracyFindsItsRoadAndCanLeaveTheRoute) {
+  follow({{0, 0}, {1000, 0}, {1000, -500}});
+  for (Drive drive({{600, 0}, {2000, 0}}, 17); !drive.isOver(); drive.goOn()) {
+    TxVehicleLocation fix = drive.fix();
+    fix.m_nErrSize = 0xFFFF;
+    cycle(fix);
+    const double east = drive.place().east;
+    if (east < 1000) {
+      ASSERT_TRUE(isOnRoute()) << east;
+      ASSERT_NEAR(passenger.place().east, east, 3);
+    }
+    ASSERT_FALSE(east > 1130 && isOnRoute()) << east;
+  }
+}
+
+TEST_F(EverydayDrive, OfManyEdgesInReachTheBestAreKept) {
+  std::vector<std::unique_ptr<TxEdge>> roads;
+  for (int i = 0; i < 40; ++i) roads.push_back(road(i + 1, {{3.0 * i, 0}, {3.0 * i + 3, 0}}));
+  setRoute(passenger.GetRouteManager(), 1, listOf(segmentOf(std::move(roads))));
+  engine.SetUser(&passenger, NE_MODE_ROUTES);
+  TxVehicleLocation fix = fixAt({100, 0}, 90, 10, 1);
+  fix.m_nErrSize = 25;
+  cycle(fix);
+  EXPECT_NEAR(passenger.place().east, 100, 3);
+}
+
+// Round the block and along the same road again, as where a turn to the left is forbidden.
+TEST_F(EverydayDrive, ARoadThatTheRouteUsesTwiceCountsEachTimeInItsTurn) {
+  const std::vector<Place> way = {{-200, 0}, {100, 0}, {100, -100}, {0, -100},
+                                  {0, 0},    {100, 0}, {100, 100}};
+  follow(way);
+  for (Drive drive(way, 8, 3); !drive.isOver(); drive.goOn()) {
+    cycle(drive.fix());
+    ASSERT_NEAR(passenger.seen.m_OnRoute.m_nDist2Dest * metresPerUnit,
+                lengthOf(way) - drive.driven(), 25)
+        << drive.driven();
+  }
+}
+
+TEST_F(EverydayDrive, FixesThatMoveMoveTheVehicleWhateverTheyLack) {
+  const struct {
+    bool hasHeading, hasSpeed;
+    double speed;
+  } cases[] = {{false, true, 15},
+               {true, false, 15},
+               {false, false, 15},
+               {false, false, 30},
+               {false, false, 1.4}};
+  const std::vector<Place> way = {{0, 0}, {500, 0}, {500, -300}};
+  for (const auto& [hasHeading, hasSpeed, speed] : cases) {
+    SCOPED_TRACE(testing::Message() << hasHeading << hasSpeed << " at " << speed);
+    TxNavEngine fresh({});
+    follow(way);
+    fresh.SetUser(&passenger, NE_MODE_ROUTES);
+    for (Drive drive(way, speed, 2); !drive.isOver(); drive.goOn()) {
+      TxVehicleLocation fix = drive.fix();
+      if (!hasHeading) fix.m_nHeading = -1;
+      if (!hasSpeed) fix.m_nSpeed = 0;
+      fix.SpeedToVelocity();
+      fresh.NavProc({&fix, 1});
+      ASSERT_TRUE(isOnRoute()) << drive.driven();
+      ASSERT_LT(distanceOf(passenger.place(), drive.place()), std::max(speed + 5, 20.0))
+          << drive.driven();
+    }
+  }
+}
+
+}  // namespace
