@@ -10,7 +10,8 @@ inline constexpr const char* AllSorts = R"(
       I---J---K-+     w
 
       city "SPRINGTOWN" zip=94040 at=F
-      city "LAKEVIEW" state="NEVADA"
+      city "LAKEVIEW" state="NEVADA" also="SEEBLICK" alsolanguage=GER
+      timezone -8
       road ABCD "OAK STREET" also="OLD ROAD" number="I 80" left=1-99 right=2-98 limit=50
       road EFGH "ELM STREET" city="LAKEVIEW" arterial left=1-9 lanes=l,s,sr tmc=112+01234,C63P00007
       road IJK number="I 81" motorway toll limit=100 level=0,1 back=112-65535
@@ -29,7 +30,7 @@ inline constexpr const char* AllSorts = R"(
       place x "CORNER CAFE" category=7,300 phone=4085551234 street="OAK STREET" house=12
       place y "LUNA" category=300 street="ELM STREET"
       place z "NOWHERE"
-      airport w "SPRINGTOWN FIELD" code=SPT
+      airport w "SPRINGTOWN FIELD" code=SPT phone="+49 30 1234567890" street="ELM STREET" house=7
       area ABFE "WEST PARK" code=7120 subtype=12
       area BCG
       line AFK "RAILWAY" theme=42 subtype=3

@@ -3,8 +3,12 @@
 #include <map>
 #include <optional>
 
+#include "mapdb/attributes/AttrGeometry.h"
+#include "mapdb/attributes/AttrShortcutLinks.h"
 #include "mapdb/helpers/OrvikHelperEx.h"
+#include "mapdb/query/ReadAttr.h"
 #include "mapdb/text/Query.h"
+#include "region/PackedShapes.h"
 #include "region/Town.h"
 #include "support/OpenRegion.h"
 
@@ -65,18 +69,20 @@ TEST_P(DatabaseTest, NamesAndPlacesAreFiledByTheirKeys) {
       D---E---F
 
       city "SPRINGTOWN" zip=94040
-      city "LAKEVIEW" state="NEVADA"
+      city "LAKEVIEW" state="NEVADA" also="SEEBLICK" alsolanguage=GER
       road ABC "OAK STREET" left=1-99 right=2-98
       road DEF "ELM STREET" city="LAKEVIEW" number="I 80"
       road BE "OAK LANE"
+      road CF "East Lombard St"
       place x "RED OAK CAFE" category=7,300 phone=4085551234 street="OAK STREET" house=12
-      place y "CAFE LUNA" category=300)");
+      place y "CAFE LUNA McDonald's Löwen" category=300)");
   using testing::ElementsAre;
   using testing::UnorderedElementsAre;
   EXPECT_THAT(find("PF", true, "Category String", "300"), UnorderedElementsAre(0u, 1u));
   EXPECT_THAT(find("PF", true, "Category String", "7"), ElementsAre(0u));
   EXPECT_THAT(find("PF", true, "Name", "cafe"), UnorderedElementsAre(0u, 1u));
-  EXPECT_THAT(find("PF", true, "Name", "luna"), ElementsAre(1u));
+  for (const char* word : {"luna", "McDonald's", "löwen"})
+    EXPECT_THAT(find("PF", true, "Name", word), ElementsAre(1u)) << word;
   EXPECT_THAT(find("AD", true, "Zip Code", "94040"), ElementsAre(0u));
 
   const auto findStreets = [&](const char* name, const FeatureId& city) {
@@ -91,6 +97,8 @@ TEST_P(DatabaseTest, NamesAndPlacesAreFiledByTheirKeys) {
   EXPECT_THAT(findStreets("OAK", {}), UnorderedElementsAre("OAK STREET", "OAK LANE"));
   EXPECT_THAT(findStreets("ELM", open_->id("AD", 1)), ElementsAre("ELM STREET"));
   EXPECT_THAT(findStreets("ELM", open_->id("AD", 0)), ElementsAre());
+  for (const FeatureId& city : {FeatureId(), open_->id("AD", 0)})
+    EXPECT_THAT(findStreets("EAST LOMBARD STREET", city), ElementsAre("East Lombard St"));
 
   const auto findCities = [&](const char* state, const char* city) {
     const CityQuery query(QueryType::Prefix, Admin("USA", state, city, ""));
@@ -100,6 +108,57 @@ TEST_P(DatabaseTest, NamesAndPlacesAreFiledByTheirKeys) {
   EXPECT_THAT(findCities("CALIFORNIA", ""), ElementsAre(0u));
   EXPECT_THAT(findCities("NEVADA", "LAKE"), ElementsAre(1u));
   EXPECT_THAT(findCities("", "SPRING"), ElementsAre(0u));
+  EXPECT_THAT(findCities("", "SEEBLICK"), ElementsAre(1u));
+}
+
+TEST_P(DatabaseTest, TheNearestPlaceIsFoundFromFarOutside) {
+  open(R"(
+      A---B  x
+
+      place x "CAFE" category=7)");
+  const region::Point at = region().places[0].at;
+  const BinPoint farNorth(at.x, at.y + 270000);  // 30 km
+  EXPECT_THAT(find("PF", farNorth, 0, false, 40000.0, 10u, "Category String", "7"),
+              testing::ElementsAre(0u));
+}
+
+TEST_P(DatabaseTest, AShortcutNamesItsTwoLongestStreets) {
+  open(R"(
+      A---B-C-----D-E
+
+      road AB "OAK STREET" arterial
+      road BC "ELM STREET" arterial
+      road CDE "ASH STREET" arterial)",
+       true);
+  auto* const shortcut = ReadAttr<AttrScExpand>(open_->reader, open_->id("SC_2", 0), "ScExpand");
+  const BaseEdgeSummary* streets = nullptr;
+  ASSERT_EQ(shortcut->GetEdgeSummarys(&streets), 2u);
+  EXPECT_THAT(streets[0], testing::FieldsAre("OAK STREET", 200));
+  EXPECT_THAT(streets[1], testing::FieldsAre("ASH STREET", 400));
+}
+
+// The loop is the shorter road at its node, so the other takes that point from it.
+TEST_P(DatabaseTest, PackedShapesHoldLoopsAndShortcuts) {
+  region::Region map;
+  map.nodes = {{8000000, 50000000}, {8010000, 50000000}};
+  map.roads.resize(2);
+  map.roads[0].bends = {{7999900, 50000100}, {7999900, 49999900}};
+  map.roads[1].to = 1;
+  map.roads[1].functionClass = 2;
+  open(map, true);
+  const support::TemporaryFolder folder;
+  const std::string group =
+      region::writePacked(map, GetParam(), folder.path(), *open_->reader, true);
+  for (const uint32_t road : {0, 1}) {
+    OrvikDataset packed(&open_->environment());
+    ASSERT_EQ(packed.OpenGrpFile(group, ORVIK_OPEN_MODE::File), 0u);
+    OrvikReader* const reader = packed.GetOrvikReader();
+    auto* const shape = ReadAttr<AttrPolyline>(reader, open_->id("RF", road), "ShapeLine");
+    ASSERT_TRUE(shape && shape->GetPolyline());
+    EXPECT_EQ(shape->GetFirstPoint(), BinPoint(8000000, 50000000));
+    EXPECT_EQ(shape->GetLastPoint().x, map.nodes[road].x);
+    EXPECT_TRUE(ReadAttr<AttrScExpand>(reader, open_->id("SC_2", 0), "ScExpand"));
+  }
 }
 
 // Whoever knows in which province he looks opens its file by that.

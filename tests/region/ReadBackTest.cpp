@@ -165,7 +165,8 @@ class ReadBack {
         result += text(*first & 3, *first >> 2 & 0x1FFFFFF, *first >> 27 & 15, *first >> 31);
     }
     for (const TimeRelatedRestriction& timed : value.GetTimeRelatedInfo()->restrictions)
-      result += text(timed.key, std::string(timed.period.begin(), timed.period.end()));
+      result += text(timed.key, std::string(timed.period.begin(), timed.period.end()),
+                     value.GetTimeRelatedInfo()->zone.offset);
     FeatureId shortcut;
     const uint8_t upLink = value.GetUpLink(shortcut);
     return result + text(upLink) + (upLink != 0 ? text(shortcut) : "");
@@ -187,7 +188,7 @@ class ReadBack {
     for (uint32_t id = 0; id < region_.turns.size(); ++id)
       for (const uint32_t other : region_.turns[id].roads)
         if (other == i && !region_.turns[id].period.empty())
-          result += text(id + 1, region_.turns[id].period);
+          result += text(id + 1, region_.turns[id].period, region_.utcOffset);
     if (!sets_.shortcuts()) return result + text(0);
     const region::UpLinks& up = sets_.shortcuts()->upLinks(1)[i];
     return result + text(up.status()) +
@@ -203,6 +204,7 @@ class ReadBack {
   }
 
   void checkRoads() {
+    const std::vector<uint32_t> admins = region_.adminsOfRoads();
     check<AttrPolyline>(
         "RF", "ShapeLine", [](auto& v) { return line(v); },
         [&](uint32_t i) { return list(region_.shape(region_.roads[i])); });
@@ -234,7 +236,7 @@ class ReadBack {
               return text(region_.streets[street].name) + numbers(own.left) + numbers(own.right);
             });
           }
-          return first ? result + admin(region_.streets[*first].admin) : "";
+          return result + admin(first ? region_.streets[*first].admin : admins[i]);
         });
   }
 
@@ -395,7 +397,11 @@ class ReadBack {
   static std::string admin(const RoadAdmin* found) { return text(found ? found->ToString() : "-"); }
   std::string admin(uint32_t item) const {
     const region::Admin& a = region_.admins[item];
-    return text(a.country + ">>" + a.state + ">>" + a.city + ">>>>" + a.language);
+    RoadAdmin names;
+    names.AddAdminArea({a.country, a.state, a.city, "", a.language});
+    if (!a.otherCity.empty())
+      names.AddAdminArea({a.country, a.state, a.otherCity, "", a.otherLanguage});
+    return admin(&names);
   }
   void checkAdminInfo(const char* type, const char* attribute,
                       const std::function<uint32_t(uint32_t)>& adminOf) {
@@ -404,7 +410,9 @@ class ReadBack {
         [](auto& v) {
           const AdminArea* areas = nullptr;
           const uint32_t count = v.GetAdminArea(nullptr, &areas);
-          return count == 1 ? text(areas->ToString()) : "?";
+          RoadAdmin names;
+          for (uint32_t i = 0; i < count; ++i) names.AddAdminArea(areas[i]);
+          return admin(&names);
         },
         [&](uint32_t i) { return admin(adminOf(i)); });
   }
@@ -452,6 +460,14 @@ class ReadBack {
   }
   static std::string names(const std::string& name) { return '[' + text(name) + "][]"; }
 
+  template <typename Items>
+  void checkPhones(const char* type, const Items& items) {
+    check<AttrPhoneNumber>(
+        type, "Phone Number",
+        [](auto& v) { return list(all(v, &AttrPhoneNumber::GetPhoneNumber)); },
+        [&](uint32_t i) { return items[i].phone.empty() ? "" : '[' + text(items[i].phone) + ']'; });
+  }
+
   void checkPlaces() {
     const std::vector<region::Place>& places = region_.places;
     check<AttrPoint>(
@@ -463,12 +479,7 @@ class ReadBack {
         "PF", "Category String",
         [](auto& v) { return list(all(v, &AttrCategoryString::GetCategories)); },
         [&](uint32_t i) { return list(places[i].categories); });
-    check<AttrPhoneNumber>(
-        "PF", "Phone Number",
-        [](auto& v) { return list(all(v, &AttrPhoneNumber::GetPhoneNumber)); },
-        [&](uint32_t i) {
-          return places[i].phone.empty() ? "" : '[' + text(places[i].phone) + ']';
-        });
+    checkPhones("PF", places);
     check<AttrMultiPoiAddress>(
         "PF", "Address",
         [](auto& v) {
@@ -490,6 +501,14 @@ class ReadBack {
         [&](uint32_t i) { return text(airports[i].code); });
     check<AttrBrandName>("AirPort", "Name", names<AttrBrandName>,
                          [&](uint32_t i) { return names(airports[i].name); });
+    checkPhones("AirPort", airports);
+    check<AttrActualAddress>(
+        "AirPort", "Actual address",
+        [](auto& v) {
+          const ActualAddress first = all(v, &AttrActualAddress::GetAddress).at(0);
+          return text(first.street, first.houseNumber);
+        },
+        [&](uint32_t i) { return text(airports[i].street, airports[i].houseNumber); });
   }
 
   // --- The map
@@ -557,13 +576,16 @@ class ReadBack {
 
   void checkMap() {
     const region::Region& r = region_;
-    checkRings("AF", [&](uint32_t i) { return r.areas[i].rings; });
-    checkNames("AF", r.areas);
-    checkSubTypes("AF", r.areas);
-    check<AttrImgShareAttrs>(
-        "AF", "ImgShareAttrs",
-        [](auto& v) { return text(v.GetDisplayClass(), v.GetFeatureCode()); },
-        [&](uint32_t i) { return text(r.areas[i].displayClass, r.areas[i].featureCode); });
+    for (const region::AreaScale& scale : region::areaScales) {
+      const std::vector<region::Area>& areas = sets_.areas(scale.type);
+      checkRings(scale.type, [&](uint32_t i) { return areas[i].rings; });
+      checkNames(scale.type, areas);
+      checkSubTypes(scale.type, areas);
+      check<AttrImgShareAttrs>(
+          scale.type, "ImgShareAttrs",
+          [](auto& v) { return text(v.GetDisplayClass(), v.GetFeatureCode()); },
+          [&](uint32_t i) { return text(areas[i].displayClass, areas[i].featureCode); });
+    }
     checkRings("SB", [&](uint32_t i) { return r.states[i].rings; });
     checkNames("SB", r.states);
     checkRings("Province",
@@ -603,7 +625,8 @@ class ReadBack {
         },
         [&](uint32_t i) {
           const region::Road& r = road(i);
-          return text(r.forward + 2 * r.backward, r.functionClass, r.type, r.subType,
+          const int drawnType = r.subType == 5 ? 15 : r.type == 0 ? 1 : 2;
+          return text(r.forward + 2 * r.backward, r.functionClass, drawnType, r.functionClass,
                       r.speedCategory);
         });
     check<AttrMultiName>(
@@ -680,6 +703,15 @@ TEST(ReadBack, ATownWithShortcuts) {
   const OpenRegion open(region::Town{23, 17}.make(), region::Options{region::Index::Blocks, true});
   ReadBack read(open, true);
   read.checkAll();
+}
+
+TEST(ReadBack, ATownInTwoFiles) {
+  region::Region town = region::Town{12, 7}.make();
+  town.province = "WEST";
+  const OpenRegion open(town, {.index = region::Index::Deep, .shortcuts = true, .twoFiles = true});
+  const auto set = [&](uint32_t road) { return open.id("RF", road).featSet; };
+  ASSERT_NE(set(0), set(20));
+  ReadBack(open, true).checkAll();
 }
 
 }  // namespace

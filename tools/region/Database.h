@@ -7,7 +7,7 @@
 
 namespace region {
 
-// A data file with all sets.
+// A data file with all sets, where the roads are one.
 std::string dataFile(const Sets& sets);
 
 struct DataFile {
@@ -16,8 +16,8 @@ struct DataFile {
   std::string tag = {};  // opens only for those who ask for it; empty: at once
 };
 
-// The same in one file; or, for a region in a province, in the file of the province and another one
-// that tells where provinces lie.
+// The same, and a file for the second set of roads. For a region in a province these are the files
+// of the province, and another one tells where provinces lie.
 std::vector<DataFile> dataFiles(const Sets& sets, const std::string& province);
 
 // The group file that lists some data files.

@@ -86,14 +86,14 @@ std::string readNumbers(const std::string& text, std::vector<uint16_t>& numbers)
 
 // Lanes are stored from the right.
 std::string readLanes(const std::string& text, std::vector<uint32_t>& lanes) {
-  constexpr uint32_t Along = 1u << 24;
+  constexpr uint32_t along = 1u << 24;
   static const std::map<char, uint32_t> marks = {{'s', 0x1}, {'r', 0x4}, {'u', 0x10}, {'l', 0x40}};
   if (text.empty()) return "";
-  uint32_t lane = Along;
+  uint32_t lane = along;
   for (const char c : text) {
     if (c == ',') {
       lanes.insert(lanes.begin(), lane);
-      lane = Along;
+      lane = along;
     } else if (const auto mark = marks.find(c); mark != marks.end()) {
       lane |= mark->second;
     } else {
@@ -153,6 +153,8 @@ class Table {
     for (const auto& [key, field] : {std::pair{"state", &Admin::state},
                                      {"country", &Admin::country},
                                      {"language", &Admin::language},
+                                     {"also", &Admin::otherCity},
+                                     {"alsolanguage", &Admin::otherLanguage},
                                      {"zip", &Admin::zip}})
       if (const std::string value = entry.take(key); !value.empty()) admin.*field = value;
     if (const std::string at = entry.take("at"); !at.empty()) {
@@ -329,7 +331,8 @@ class Table {
     if (entry.nodes().size() != 1) return "an airport needs one node";
     const std::string name = entry.take(""), code = entry.take("code");
     if (code.empty()) return "an airport needs a code";
-    region_.airports.push_back({point(entry.nodes()[0]), code, name});
+    region_.airports.push_back({point(entry.nodes()[0]), code, name, 0, entry.take("phone"),
+                                entry.take("street"), entry.takeNumber("house", 0)});
     return "";
   }
 
@@ -398,6 +401,7 @@ std::string readDrawing(std::string_view text, Region& region) {
   for (auto line = table; line != lines.end(); ++line) {
     std::sscanf(line->c_str(), " scale %lf", &frame.metres);
     std::sscanf(line->c_str(), " origin %lf %lf", &frame.latitude, &frame.longitude);
+    std::sscanf(line->c_str(), " timezone %d", &region.utcOffset);
     if (char market[8]; std::sscanf(line->c_str(), " market %7s", market) == 1)
       region.market = market;
   }
@@ -405,7 +409,7 @@ std::string readDrawing(std::string_view text, Region& region) {
     return error;
 
   // What leads over roads comes after them: it asks which way they run.
-  const std::set<std::string> settings = {"", "scale", "origin", "market"};
+  const std::set<std::string> settings = {"", "scale", "origin", "market", "timezone"};
   const std::set<std::string> ways = {"turn", "sign", "lanes", "fork", "booth", "view", "camera"};
   Table entries(region);
   for (const bool isWay : {false, true})

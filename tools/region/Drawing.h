@@ -25,7 +25,8 @@ namespace region {
 //   scale METRES                  of a character
 //   origin LATITUDE LONGITUDE     of the first character, in degrees
 //   market EU                     whose way of guidance is used; else that of North America
-//   city "NAME" [state= country= language= zip= at=NODE]
+//   timezone OFFSET               from UTC, as it is stored, for the periods of turns
+//   city "NAME" [state= country= language= zip= at=NODE] [also="NAME" alsolanguage=GER]
 //                                 before the roads that lie in it
 //   road NODES ["NAME"] [also="NAME"] [number="I 80"] [city="NAME"] [KIND...] [VALUE...]
 //                                 the roads then run as the nodes are listed
@@ -50,15 +51,12 @@ namespace region {
 //                                 after the road
 //   area NODES ["NAME"] [code=FEATURE CODE] [subtype=DIGITS]
 //   line NODES ["NAME"] [theme=CODE] [subtype=DIGITS]
-//                                 a railway (43) or the like, straight from node to node
+//                                 a railway (42) or the like, straight from node to node
 //   state NODES "CALIFORNIA"      the border of a state
 //   label NODES "TEXT" [curved] [directions=NUMBER,NUMBER]
 //                                 at one node, or along several
-//   airport NODE "NAME" code=SPT
+//   airport NODE "NAME" code=SPT [phone=DIGITS] [street="NAME"] [house=NUMBER]
 //   province "NAME"               the data lie in a file of their own, for this province
-//
-// Street names are written out in capitals ("OAK STREET", no "N" or "WEST" at their ends): searches
-// look for them in this form.
 //
 // Returns what is wrong, with its line; an empty text when all is well.
 std::string readDrawing(std::string_view text, Region& region);

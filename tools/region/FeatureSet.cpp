@@ -8,7 +8,7 @@
 namespace region {
 namespace {
 
-constexpr size_t NameSize = 32;
+constexpr size_t nameSize = 32;
 
 // Which columns a feature has a value in; its record begins with the number of its mask.
 class Masks {
@@ -107,7 +107,7 @@ void writeFeatures(Bytes& file, const std::vector<uint32_t>& features) {
 }
 
 uint32_t writeAttributeIndex(Bytes& file, const Column& column, const Filing& filing) {
-  constexpr size_t ManyFeatures = 1000;  // a list this long ends where the cell does
+  constexpr size_t manyFeatures = 1000;  // a list this long ends where the cell does
 
   std::map<uint32_t, std::vector<uint32_t>> features;
   for (const auto& [key, item] : column.keys) features[key].push_back(filing.index(item));
@@ -120,7 +120,7 @@ uint32_t writeAttributeIndex(Bytes& file, const Column& column, const Filing& fi
     uint32_t count = 0;
     for (size_t first = 0, last; first < found.size(); first = last, ++count) {
       for (last = first + 1; last < found.size(); ++last)
-        if (last - first >= ManyFeatures && filing.key(found[last]) != filing.key(found[last - 1]))
+        if (last - first >= manyFeatures && filing.key(found[last]) != filing.key(found[last - 1]))
           break;
       ranges.u32(filing.key(found[first])).u32(filing.key(found[last - 1])).u32(file.size());
       writeFeatures(file, {found.begin() + first, found.begin() + last});
@@ -155,8 +155,8 @@ uint32_t FeatureSet::write(Bytes& file, const KeyBox& keyBox) const {
     const uint32_t common = file.size();
     file.append(column.common.empty() ? std::string(4, '\0') : column.common);
     const uint32_t index = column.isIndexed ? writeAttributeIndex(file, column, filing) : 0;
-    encodings.padded(column.encoding, NameSize).u32(column.version).u32(common).u32(index);
-    names.padded(column.name, NameSize);
+    encodings.padded(column.encoding, nameSize).u32(column.version).u32(common).u32(index);
+    names.padded(column.name, nameSize);
   }
   const uint32_t maskTable = file.size();
   masks.write(file, columns.size());

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "mapdb/index/SpatialKeyGenerator.h"
 #include "region/Region.h"
 
 namespace region {
@@ -15,9 +16,14 @@ enum class Index {
   Blocks,    // the same, in packed blocks
 };
 
-// The area that the keys of a region divide: square on the ground, so that its cells are too.
+// The area that the keys of a region divide: square on the ground, so that its cells are too. It
+// reaches far beyond the content, since no search begins outside it.
 struct KeyBox : Box {
   explicit KeyBox(const Box& content);
+
+  // The keys of features with these boxes.
+  std::vector<uint32_t> keys(Index kind, const std::vector<Box>& boxes) const;
+  Qz::MapDb::SpatialKeyGenerator deepKeys() const;
 
   Point middle;  // where its quarters meet
 };
@@ -26,8 +32,13 @@ struct KeyBox : Box {
 class Filing {
  public:
   Filing() = default;
-  // A box for each feature, in the order of the model.
-  Filing(Index kind, const KeyBox& keyBox, const std::vector<Box>& boxes);
+  // For each feature in the order of the model: its key and, where there are two sets, whether it
+  // lies in the second. Each set numbers its own features.
+  Filing(Index kind, const std::vector<uint32_t>& keys, std::vector<bool> isInSecond = {});
+
+  bool isInSecond(uint32_t item) const { return !isInSecond_.empty() && isInSecond_[item]; }
+  // One of two sets. Only there can features be asked for by their index.
+  Filing only(bool second) const;
 
   Index kind() const { return kind_; }
   uint32_t size() const { return static_cast<uint32_t>(items_.size()); }
@@ -42,6 +53,7 @@ class Filing {
  private:
   Index kind_ = Index::Flat;
   std::vector<uint32_t> items_, indexes_, keys_;
+  std::vector<bool> isInSecond_;
 };
 
 }  // namespace region

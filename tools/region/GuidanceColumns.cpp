@@ -75,11 +75,11 @@ void addTrafficCodes(FeatureSet& set, const std::function<const Road&(uint32_t)>
 
 void addGuidanceColumns(const Region& region, const Sets& sets, FeatureSet& roads) {
   const std::vector<Road>& all = region.roads;
-  constexpr uint32_t BothWays = 1;
+  constexpr uint32_t bothWays = 1;
 
   roads
       .add("Speed Limit", "SpeedLimit", 0x3000000,
-           [&](Bytes& out, uint32_t i) { out.u8(1).u8(all[i].speedLimit).u8(BothWays); })
+           [&](Bytes& out, uint32_t i) { out.u8(1).u8(all[i].speedLimit).u8(bothWays); })
       .has = [&](uint32_t i) { return all[i].speedLimit != 0; };
 
   roads

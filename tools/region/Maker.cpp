@@ -1,12 +1,35 @@
 #include "region/Maker.h"
 
 #include <fstream>
+#include <iterator>
 
 #include "region/Database.h"
+#include "region/DownloadFiles.h"
 #include "region/Drawing.h"
 #include "region/SideFiles.h"
 
 namespace region {
+namespace {
+
+// What went wrong, or an empty text.
+std::string save(const std::string& folder, const Files& files) {
+  for (const auto& [name, content] : files) {
+    std::ofstream file(folder + '/' + name, std::ios::binary);
+    if (!(file << content).flush()) return "cannot write " + name + " into " + folder;
+  }
+  return "";
+}
+
+std::string findFault(const Region& region) {
+  if (region.roads.empty()) return "the region has no roads";
+  for (const Place& place : region.places)
+    if (place.phone.size() > longestPhone) return "the phone number is too long: " + place.name;
+  for (const Airport& airport : region.airports)
+    if (airport.phone.size() > longestPhone) return "the phone number is too long: " + airport.name;
+  return "";
+}
+
+}  // namespace
 
 MadeRegion::MadeRegion(std::string_view drawing, const std::string& folder,
                        const Options& options) {
@@ -20,34 +43,42 @@ MadeRegion::MadeRegion(Region region, const std::string& folder, const Options& 
 }
 
 void MadeRegion::write(const std::string& folder, const Options& options) {
-  const auto save = [&](const std::string& name, const std::string& content) {
-    std::ofstream file(folder + '/' + name, std::ios::binary);
-    file << content;
-    if (!file.flush()) error_ = "cannot write " + name + " into " + folder;
-  };
-  if (region_.roads.empty()) {
-    error_ = "the region has no roads";
-    return;
-  }
-  const Sets sets(region_, options.index, options.shortcuts);
-  for (const auto& [type, set] : sets.all()) sets_[type] = {set.id, set.filing};
-  const std::vector<DataFile> files = dataFiles(sets, region_.province);
-  for (const DataFile& file : files) {
+  error_ = findFault(region_);
+  if (!error_.empty()) return;
+  const Sets sets(region_, options);
+  for (const auto& [type, set] : sets.all()) (sets_[type] = set).columns.clear();
+  std::vector<DataFile> data = dataFiles(sets, region_.province);
+  Files files = sideFiles(region_, sets, "demo.grp");
+  files["demo.grp"] = groupFile(data);
+  for (DataFile& file : data) {
     if (file.data.size() > UINT32_MAX) {
       error_ = "the region is too large: positions in a data file have 32 bits";
       return;
     }
-    save(file.name, file.data);
+    files[file.name] = std::move(file.data);
   }
-  save("demo.grp", groupFile(files));
-  for (const auto& [name, content] : sideFiles(region_, "demo.grp")) save(name, content);
+  for (const auto& [name, content] : files) fileNames_.push_back(name);
+  addDefinitions(files, region_, "", "1");
+  error_ = save(folder, files);
+  folder_ = folder;
   groupPath_ = folder + "/demo.grp";
 }
 
+std::string MadeRegion::publish(const std::string& folder, const std::string& url,
+                                uint32_t pieceBytes, const std::string& version) const {
+  Files files;
+  for (const std::string& name : fileNames_) {
+    std::ifstream file(folder_ + '/' + name, std::ios::binary);
+    if (!file) return "cannot read " + name;
+    addInPieces(files, name, {std::istreambuf_iterator<char>(file), {}}, pieceBytes);
+  }
+  addDefinitions(files, region_, url, version);
+  files["metadata.json"] = files["version.json"];
+  return save(folder, files);
+}
+
 Feature MadeRegion::feature(const std::string& type, uint32_t item) const {
-  const auto set = sets_.find(type);
-  if (set == sets_.end() || item >= set->second.filing.size()) return {};
-  return {set->second.id, set->second.filing.index(item)};
+  return item < count(type) ? sets_.at(type).feature(item) : Feature();
 }
 
 Feature MadeRegion::road(const char* ends) const {
@@ -57,7 +88,7 @@ Feature MadeRegion::road(const char* ends) const {
 
 uint32_t MadeRegion::count(const std::string& type) const {
   const auto set = sets_.find(type);
-  return set == sets_.end() ? 0 : set->second.filing.size();
+  return set == sets_.end() ? 0 : set->second.size();
 }
 
 }  // namespace region

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <string_view>
 
-#include "region/Filing.h"
+#include "region/FeatureSet.h"
+#include "region/Options.h"
 #include "region/Region.h"
 
 // Makes map databases of small or generated regions, for tests, benchmarks and demonstrations. A
@@ -18,21 +20,9 @@
 // In place of a drawing it may be a Region made otherwise, as by region/Town.h.
 namespace region {
 
-struct Options {
-  Index index = Index::Flat;
-  bool shortcuts = false;  // over the better roads; large regions need them for long routes
-};
-
-struct Feature {
-  uint16_t set = 0xFFFF;
-  uint32_t index = 0x7FFFFFFF;
-
-  bool operator==(const Feature&) const = default;
-};
-
 class MadeRegion {
  public:
-  // Write demo.grp, its data file and the XML and text files beside them into the folder, which
+  // Write demo.grp, its data files and all that lies beside them on a device into the folder, which
   // must exist.
   MadeRegion(std::string_view drawing, const std::string& folder, const Options& options = {});
   MadeRegion(Region region, const std::string& folder, const Options& options = {});
@@ -41,6 +31,12 @@ class MadeRegion {
   const std::string& error() const { return error_; }
   const std::string& groupPath() const { return groupPath_; }
   const Region& region() const { return region_; }
+
+  // Lays the region into another folder as a server offers it: the same files, those larger than a
+  // piece cut up (0: none), and "metadata.json", which says that they are found below the URL.
+  // Returns what went wrong, or an empty text.
+  std::string publish(const std::string& folder, const std::string& url, uint32_t pieceBytes = 0,
+                      const std::string& version = "1") const;
 
   // The id of a feature by its place among the region's roads, streets, places and so on; and by
   // the letters at both ends of a road. An id of no feature when there is none.
@@ -53,12 +49,9 @@ class MadeRegion {
   void write(const std::string& folder, const Options& options);
 
   Region region_;
-  std::string error_, groupPath_;
-  struct Set {
-    uint16_t id;
-    Filing filing;
-  };
-  std::map<std::string, Set> sets_;
+  std::string error_, folder_, groupPath_;
+  std::vector<std::string> fileNames_;      // that the engine needs
+  std::map<std::string, FeatureSet> sets_;  // without their columns
 };
 
 }  // namespace region

@@ -83,7 +83,7 @@ void addLines(FeatureSet& set, const std::vector<LineLabel>& labels) {
 void addRecords(FeatureSet& set, const char* name, const char* encoding,
                 const std::function<std::string(uint32_t)>& record) {
   std::set<std::string> different;
-  for (uint32_t i = 0; i < set.filing.size(); ++i) different.insert(record(i));
+  for (uint32_t i = 0; i < set.size(); ++i) different.insert(record(i));
   const auto codes = std::make_shared<CodeTable>(different);
   const std::string table = codes->data();
   set.add(name, encoding, 0x3000000,
@@ -91,10 +91,19 @@ void addRecords(FeatureSet& set, const char* name, const char* encoding,
       .common = Bytes().u32(static_cast<uint32_t>(table.size())).append(table).data();
 }
 
+// Roads that are only drawn have the map's types, not those of routing.
+uint32_t drawnType(const Road& road) {
+  enum { Motorway = 1, Main = 2, Local = 3, Other = 4, Ramp = 15 };
+  constexpr uint8_t rampSubType = 5, otherSubType = 7, lastMotorwayType = 1, lastPublicType = 6;
+  if (road.subType == otherSubType || road.type > lastPublicType) return Other;
+  if (road.subType == rampSubType) return Ramp;
+  return road.type <= lastMotorwayType ? Motorway : road.functionClass > 2 ? Main : Local;
+}
+
 }  // namespace
 
-void addAreaColumns(const Region& region, const Sets&, FeatureSet& areas) {
-  const std::vector<Area>& all = region.areas;
+void addAreaColumns(const Region&, const Sets& sets, FeatureSet& areas) {
+  const std::vector<Area>& all = sets.areas(areas.type);
   addRings(areas, all);
   addRecords(areas, "ImgShareAttrs", "ImgShareAttrs", [&](uint32_t i) {
     return Bytes().u8(all[i].displayClass).u16(all[i].featureCode).data();
@@ -138,8 +147,8 @@ void addMainRoadColumns(const Region& region, const Sets&, FeatureSet& roads) {
         .bits(r.backward, 1)
         .bits(r.functionClass, 3)
         .bits(std::min<uint32_t>(r.speedCategory, 15), 4)
-        .bits(r.type, 4)
-        .bits(r.subType, 15)
+        .bits(drawnType(r), 4)
+        .bits(r.functionClass, 15)  // as the sub type
         .data();
   });
   const auto names = [&, road](uint32_t i) {

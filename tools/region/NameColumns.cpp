@@ -1,8 +1,10 @@
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 #include <numeric>
 
 #include "mapdb/codecs/EnumTrieWriter.h"
+#include "mapdb/text/GeocodeStringUtils.h"
 #include "region/Sets.h"
 #include "region/Tables.h"
 
@@ -30,16 +32,33 @@ void appendSized(Bytes& out, const std::string& block) {
   out.u32(static_cast<uint32_t>(block.size())).append(block);
 }
 
-// Tries number their words from 1 in their order.
+// The numbers that a trie gives its words: from 1, in their order. The words must outlive it.
+class Ranks {
+ public:
+  Ranks() = default;
+  explicit Ranks(const Words& words) : sorted_(words.begin(), words.end()) {}
+
+  uint32_t operator()(std::string_view word) const {
+    return static_cast<uint32_t>(std::ranges::lower_bound(sorted_, word) - sorted_.begin()) + 1;
+  }
+
+ private:
+  std::vector<std::string_view> sorted_;
+};
+
+// For short lists.
 uint32_t rank(const Words& words, const std::string& word) {
   return static_cast<uint32_t>(std::distance(words.begin(), words.find(word))) + 1;
 }
 
-void packId(Bytes& out, const FeatureSet& set, uint32_t item) {
-  out.u16(set.id).u32(set.filing.index(item));
-}
-
 // --- Streets
+
+// As searches look for it.
+std::string normalised(const std::string& name) {
+  std::string text;
+  Qz::MapDb::GeocodeStringUtils::NormalizeStreetName(Qz::MapDb::StringToUpper(name), text);
+  return text;
+}
 
 std::string streetDictionary(const Words& names, const std::map<uint32_t, Words>& ofAdmins) {
   const std::string characters = allBytes().data();
@@ -92,16 +111,25 @@ void packHouses(Bytes& out, const std::vector<House>& houses) {
 // States and cities by name. Behind each name stand two bytes; the last is the number by which
 // queries find the area. Numbers repeat where there are too many: a query then looks at more areas.
 struct AdminNames {
+  struct Name {
+    std::string city, language;
+  };
+  static std::vector<Name> namesOf(const Admin& admin) {
+    std::vector<Name> names{{admin.city, admin.language}};
+    if (!admin.otherCity.empty()) names.push_back({admin.otherCity, admin.otherLanguage});
+    return names;
+  }
+
   explicit AdminNames(const Region& region) {
     for (const Admin& admin : region.admins) {
       countries.insert(admin.country);
-      languages.insert(admin.language);
+      for (const Name& name : namesOf(admin)) languages.insert(name.language);
     }
     std::map<std::string, std::set<std::string>> stateNames;
     std::set<std::string> cityNames;
     for (const Admin& admin : region.admins) {
       if (!admin.state.empty()) stateNames[admin.country].insert(admin.state);
-      cityNames.insert(admin.city);
+      for (const Name& name : namesOf(admin)) cityNames.insert(name.city);
     }
     for (const auto& [country, names] : stateNames) {
       uint32_t number = 0;
@@ -115,6 +143,7 @@ struct AdminNames {
       cityNumbers[name] = 5 * (number++ % 51 + 1);
       cities.insert(numbered(name, cityNumbers[name]));
     }
+    cityRanks = Ranks(cities);
   }
 
   static std::string numbered(const std::string& name, uint32_t number) {
@@ -122,18 +151,18 @@ struct AdminNames {
   }
 
   uint32_t country(const Admin& admin) const { return rank(countries, admin.country) - 1; }
-  uint32_t language(const Admin& admin) const { return rank(languages, admin.language) - 1; }
+  uint32_t language(const Name& name) const { return rank(languages, name.language) - 1; }
   uint32_t stateNumber(const Admin& admin) const {
     const auto found = stateNumbers.find({admin.country, admin.state});
     return found == stateNumbers.end() ? 0 : found->second;
   }
   uint32_t state(const Admin& admin) const {
-    constexpr uint32_t NoState = 1023;
-    if (admin.state.empty()) return NoState;
+    constexpr uint32_t noState = 1023;
+    if (admin.state.empty()) return noState;
     return rank(states.at(country(admin)), numbered(admin.state, stateNumber(admin)));
   }
-  uint32_t city(const Admin& admin) const {
-    return rank(cities, numbered(admin.city, cityNumbers.at(admin.city)));
+  uint32_t city(const Name& name) const {
+    return cityRanks(numbered(name.city, cityNumbers.at(name.city)));
   }
 
   std::string common() const {
@@ -148,6 +177,7 @@ struct AdminNames {
   }
 
   Words countries, languages, cities;
+  Ranks cityRanks;
   std::map<uint32_t, Words> states;  // by country
   std::map<std::pair<std::string, std::string>, uint32_t> stateNumbers;
   std::map<std::string, uint32_t> cityNumbers;
@@ -163,11 +193,12 @@ void addStreetColumns(const Region& region, const Sets& sets, FeatureSet& street
   const FeatureSet& admins = *sets.find("AD");
   const FeatureSet& roads = *sets.find("RF");
 
+  std::vector<std::string> filedAs;
   Words names;
   std::map<uint32_t, Words> ofAdmins;
   for (const Street& street : region.streets) {
-    names.insert(street.name);
-    ofAdmins[admins.filing.index(street.admin)].insert(street.name);
+    names.insert(filedAs.emplace_back(normalised(street.name)));
+    ofAdmins[admins.filing.index(street.admin)].insert(filedAs.back());
   }
   const auto characters = std::make_shared<CodeTable>(allBytes());
   Column& name = streets.add("Street Name", "SingleName", 0x3080000,
@@ -176,15 +207,16 @@ void addStreetColumns(const Region& region, const Sets& sets, FeatureSet& street
                              });
   name.common = streetDictionary(names, ofAdmins);
   name.isIndexed = true;
+  const Ranks amongAll(names);
+  const std::map<uint32_t, Ranks> inAdmin(ofAdmins.begin(), ofAdmins.end());
   for (uint32_t i = 0; i < region.streets.size(); ++i) {
-    const Street& street = region.streets[i];
-    const uint32_t admin = admins.filing.index(street.admin);
-    name.keys.emplace_back(rank(ofAdmins[admin], street.name) | admin << 12, i);
-    name.keys.emplace_back(rank(names, street.name) | 0x80000000, i);
+    const uint32_t admin = admins.filing.index(region.streets[i].admin);
+    name.keys.emplace_back(inAdmin.at(admin)(filedAs[i]) | admin << 12, i);
+    name.keys.emplace_back(amongAll(filedAs[i]) | 0x80000000, i);
   }
 
   streets.add("Ad Id", "FeatureId", 0x3000000, [&](Bytes& out, uint32_t street) {
-    packId(out, admins, region.streets[street].admin);
+    admins.packId(out, region.streets[street].admin);
   });
   const auto roadsOf =
       std::make_shared<std::vector<std::vector<uint32_t>>>(region.roadsOfStreets());
@@ -192,7 +224,7 @@ void addStreetColumns(const Region& region, const Sets& sets, FeatureSet& street
               [&roads, roadsOf](Bytes& out, uint32_t street) {
                 const std::vector<uint32_t>& list = (*roadsOf)[street];
                 out.align().u32(static_cast<uint32_t>(list.size()));
-                for (const uint32_t road : list) packId(out, roads, road);
+                for (const uint32_t road : list) roads.packId(out, road);
               });
 
   const auto houses = std::make_shared<std::vector<std::vector<House>>>(region.streets.size());
@@ -203,40 +235,42 @@ void addStreetColumns(const Region& region, const Sets& sets, FeatureSet& street
       .has = [houses](uint32_t street) { return !(*houses)[street].empty(); };
 }
 
-// The streets that a road is part of, with the house numbers at its official name.
+// The streets that a road is part of, with the house numbers at its official name; or, for a road
+// without a name, its city.
 void addAddressColumn(const Region& region, const Sets& sets, FeatureSet& roads) {
-  const FeatureSet* const streets = sets.find("ST");
-  if (!streets) return;
-  constexpr unsigned CountWidth = 8;
+  const FeatureSet *const streets = sets.find("ST"), *const admins = sets.find("AD");
+  if (!admins) return;
+  constexpr unsigned countWidth = 8;
 
-  const std::string counts = groupTable(CountWidth), numbers = groupTable(32);
-  const std::string links = linkTable(streets->id);
+  const std::string counts = groupTable(countWidth), numbers = groupTable(32);
+  const std::string toAdmins = linkTable(admins->id);
+  const std::string toStreets = streets ? linkTable(streets->id) : toAdmins;
+  const auto tables = {&counts, &numbers, &numbers, &toStreets, &toAdmins};
   Bytes common;
-  for (const std::string* table : {&counts, &numbers, &numbers, &links})
-    common.u32(static_cast<uint32_t>(table->size()));
-  common.u32(0).u32(CountWidth);  // no links to admin areas
-  common.append(counts).append(numbers).append(numbers).append(links);
+  for (const std::string* table : tables) common.u32(static_cast<uint32_t>(table->size()));
+  common.u32(countWidth);
+  for (const std::string* table : tables) common.append(*table);
 
   Column& column =
-      roads.add("Address", "StreetAddress", 0x3020002, [&, streets](Bytes& out, uint32_t i) {
-        const Road& road = region.roads[i];
-        const auto lists = {&road.names, &road.otherNames, &road.routeNumbers};
-        out.bits(1, 1).bits(0, 2);  // streets follow; they are the same on both sides
-        for (const auto* list : lists) out.u8(static_cast<uint32_t>(list->size()));
-        bool isFirst = true;
-        for (const auto* list : lists)
-          for (const uint32_t street : *list) {
-            out.u32(linkCode(roads.id, roads.filing.index(i), streets->id,
-                             streets->filing.index(street)));
-            packHouseNumbers(out, isFirst ? road : Road());
-            isFirst = false;
-          }
-      });
+      roads.add("Address", "StreetAddress", 0x3020002,
+                [&, streets, admins, adminOf = region.adminsOfRoads()](Bytes& out, uint32_t i) {
+                  const Road& road = region.roads[i];
+                  const auto link = [&, own = roads.feature(i)](const Feature& target) {
+                    out.u32(linkCode(own.set, own.index, target.set, target.index));
+                  };
+                  out.bits(road.mainStreet().has_value(), 1).bits(0, 2);  // the same on both sides
+                  if (!road.mainStreet()) return link(admins->feature(adminOf[i]));
+                  const auto lists = {&road.names, &road.otherNames, &road.routeNumbers};
+                  for (const auto* list : lists) out.u8(static_cast<uint32_t>(list->size()));
+                  bool isFirst = true;
+                  for (const auto* list : lists)
+                    for (const uint32_t street : *list) {
+                      link(streets->feature(street));
+                      packHouseNumbers(out, isFirst ? road : Road());
+                      isFirst = false;
+                    }
+                });
   column.common = common.data();
-  column.has = [&](uint32_t i) {
-    const Road& road = region.roads[i];
-    return !road.names.empty() || !road.otherNames.empty() || !road.routeNumbers.empty();
-  };
 }
 
 namespace {
@@ -252,21 +286,25 @@ void addAdminInfo(const Region& region, FeatureSet& set, const std::string& name
         const uint32_t country = names->country(admin);
         out.align().u32(
             adminKey(country, names->stateNumber(admin), names->cityNumbers.at(admin.city)));
-        out.u8(1).u8(0).u8(country).u8(0);  // names in one language
-        out.u32(0)
-            .u16(names->city(admin))
-            .bits(names->state(admin), 10)
-            .bits(names->language(admin), 6);
+        const std::vector<AdminNames::Name> own = AdminNames::namesOf(admin);
+        out.u8(static_cast<uint32_t>(own.size())).u8(0).u8(country).u8(0);
+        for (const AdminNames::Name& one : own)
+          out.u32(0)
+              .u16(names->city(one))
+              .bits(names->state(admin), 10)
+              .bits(names->language(one), 6);
       });
   info.common = names->common();
   info.isIndexed = set.type == "AD";
   for (uint32_t i = 0; i < adminOf.size(); ++i) {
     const Admin& admin = region.admins[adminOf[i]];
     const uint32_t country = names->country(admin), state = names->stateNumber(admin);
-    const uint32_t city = names->cityNumbers.at(admin.city) / 5;
-    for (const uint32_t key : {adminKey(country, 0, 0), adminKey(country, state, 0),
-                               adminKey(country, state, city), adminKey(country, 0, city)})
-      info.keys.emplace_back(key, i);
+    for (const AdminNames::Name& one : AdminNames::namesOf(admin)) {
+      const uint32_t city = names->cityNumbers.at(one.city) / 5;
+      for (const uint32_t key : {adminKey(country, 0, 0), adminKey(country, state, 0),
+                                 adminKey(country, state, city), adminKey(country, 0, city)})
+        info.keys.emplace_back(key, i);
+    }
   }
 }
 
@@ -328,7 +366,7 @@ void addCentreColumns(const Region& region, const Sets& sets, FeatureSet& centre
   point.isIndexed = true;
   for (uint32_t i = 0; i < region.admins.size(); ++i) point.keys.emplace_back(1, i);
   centres.add("FID", "FeatureId", 0x3000000,
-              [admins = sets.find("AD")](Bytes& out, uint32_t i) { packId(out, *admins, i); });
+              [admins = sets.find("AD")](Bytes& out, uint32_t i) { admins->packId(out, i); });
 }
 
 }  // namespace region

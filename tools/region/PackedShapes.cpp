@@ -16,17 +16,17 @@ using Qz::MapDb::BitWriter;
 using Qz::MapDb::GroupCoder;
 using Qz::MapDb::OrvikReader;
 
-constexpr int32_t Unit = 10;
-constexpr uint32_t PerGroup = 20;
+constexpr int32_t unit = 10;
+constexpr uint32_t perGroup = 20;
 
-int32_t rounded(int32_t coordinate) { return coordinate / Unit * Unit; }
+int32_t rounded(int32_t coordinate) { return coordinate / unit * unit; }
 
 unsigned widthOf(int64_t distance) {
   return std::max(2u, static_cast<unsigned>(std::bit_width(static_cast<uint64_t>(distance))) + 1);
 }
 
 void writeDistance(BitWriter& out, int32_t distance, unsigned width) {
-  out.write(static_cast<uint32_t>(std::abs(distance / Unit)), width - 1);
+  out.write(static_cast<uint32_t>(std::abs(distance / unit)), width - 1);
   out.write(distance < 0, 1);
 }
 
@@ -45,7 +45,7 @@ class Packer {
 
   const Region& region_;
   const FeatureSet& roads_;
-  std::vector<std::pair<uint32_t, bool>> owners_;  // of the nodes: a road and which end of it
+  std::vector<uint32_t> owners_;  // of the nodes: the roads that store them
   GroupCoder counts_, deltas_, lengths_;
   uint32_t least_ = UINT32_MAX, largest_ = 0;  // group sizes
   std::vector<BitWriter> bodies_;
@@ -57,20 +57,20 @@ void Packer::walkGroups(const std::vector<Point>& shape, Number number) const {
   Point before = shape[0], last = shape[0];
   for (size_t i = 1; i + 1 < shape.size(); ++i) {
     const Point& point = shape[i];
-    if (i % PerGroup == 0) {
+    if (i % perGroup == 0) {
       number(i, 0, true);
       before = last = point;
       continue;
     }
-    number(i, (point.x - 2 * last.x + before.x) / Unit, false);
-    number(i, (point.y - 2 * last.y + before.y) / Unit, false);
+    number(i, (point.x - 2 * last.x + before.x) / unit, false);
+    number(i, (point.y - 2 * last.y + before.y) / unit, false);
     before = last;
     last = point;
   }
 }
 
 Packer::Packer(const Region& region, const FeatureSet& roads, OrvikReader& plain)
-    : region_(region), roads_(roads), owners_(region.nodes.size(), {UINT32_MAX, false}) {
+    : region_(region), roads_(roads), owners_(region.nodes.size(), UINT32_MAX) {
   std::vector<std::vector<Point>> shapes;
   for (uint32_t road = 0; road < region.roads.size(); ++road) {
     shapes.push_back(region.shape(region.roads[road]));
@@ -83,7 +83,7 @@ Packer::Packer(const Region& region, const FeatureSet& roads, OrvikReader& plain
     };
     for (const bool isLast : {false, true}) {
       auto& owner = owners_[isLast ? region.roads[road].to : region.roads[road].from];
-      if (owner.first == UINT32_MAX || rank(road) < rank(owner.first)) owner = {road, isLast};
+      if (owner == UINT32_MAX || rank(road) < rank(owner)) owner = road;
     }
   }
   deltas_.AddData(0, 1);
@@ -134,8 +134,8 @@ BitWriter Packer::groupsOf(const std::vector<Point>& shape, std::vector<uint32_t
 void Packer::writeEnds(BitWriter& out, uint32_t road, const std::vector<Point>& shape,
                        OrvikReader& plain) const {
   const Road& own = region_.roads[road];
-  const bool hasFirst = owners_[own.from] == std::pair(road, false);
-  const bool hasLast = owners_[own.to] == std::pair(road, true);
+  const bool hasFirst = owners_[own.from] == road;
+  const bool hasLast = owners_[own.to] == road;
   out.write(hasFirst | hasLast << 1, 2);
   const Point &first = shape.front(), &last = shape.back();
   if (hasFirst) {
@@ -196,8 +196,8 @@ void roundPoints(Region& region) {
 }
 
 std::string writePacked(const Region& region, Index index, const std::string& folder,
-                        OrvikReader& plain) {
-  Sets sets(region, index, false);
+                        OrvikReader& plain, bool shortcuts) {
+  Sets sets(region, index, shortcuts);
   FeatureSet& roads = sets.edit("RF");
   const Packer packer(region, roads, plain);
   for (Column& column : roads.columns) {

@@ -1,6 +1,7 @@
-#include <cctype>
 #include <memory>
 
+#include "mapdb/plugins/places/BrandNameText.h"
+#include "mapdb/text/CommonStringUtil.h"
 #include "region/Sets.h"
 #include "region/Tables.h"
 
@@ -9,13 +10,8 @@ namespace {
 
 // The words of a name as searches take them.
 std::vector<std::string> wordsOf(const std::string& name) {
-  std::vector<std::string> words(1);
-  for (const char c : name)
-    if (std::isalnum(static_cast<unsigned char>(c)) != 0 || (c & 0x80) != 0)
-      words.back() += static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
-    else if (!words.back().empty())
-      words.emplace_back();
-  if (words.back().empty()) words.pop_back();
+  std::vector<std::string> words;
+  Qz::MapDb::CommonStringUtil::SplitBySpace(Qz::MapDb::NormaliseBrandName(name, true), words);
   return words;
 }
 
@@ -47,13 +43,25 @@ std::vector<std::string> namesOf(const Items& items) {
   return names;
 }
 
-// Up to ten digits in five bytes.
+// Up to ten digits in five bytes; all else as a text.
 void packPhone(Bytes& out, const std::string& digits) {
+  constexpr uint32_t textMark = 0xC0;
   out.align();
+  if (digits.size() > 10 || digits.find_first_not_of("0123456789") != digits.npos) {
+    out.u8(textMark + 1 + static_cast<uint32_t>(digits.size())).append(digits);
+    return;
+  }
   for (size_t i = 0; i < 10; i += 2) {
     const auto digit = [&](size_t at) { return at < digits.size() ? digits[at] - '0' : 15; };
     out.u8(static_cast<uint32_t>(digit(i) << 4 | digit(i + 1)));
   }
+}
+
+template <typename Items>
+void addPhones(FeatureSet& set, const Items& items) {
+  set.add("Phone Number", "PhoneNumber", 0x3000100,
+          [&](Bytes& out, uint32_t i) { packPhone(out, items[i].phone); })
+      .has = [&](uint32_t i) { return !items[i].phone.empty(); };
 }
 
 }  // namespace
@@ -73,10 +81,7 @@ void addPlaceColumns(const Region& region, const Sets&, FeatureSet& places) {
   for (uint32_t i = 0; i < all.size(); ++i)
     for (const uint16_t category : all[i].categories) categories.keys.emplace_back(category, i);
 
-  places
-      .add("Phone Number", "PhoneNumber", 0x3000100,
-           [&](Bytes& out, uint32_t i) { packPhone(out, all[i].phone); })
-      .has = [&](uint32_t i) { return !all[i].phone.empty(); };
+  addPhones(places, all);
 
   // How many names and addresses there are: none, or one address.
   const std::string none(4, '\0'), one("\0\0\0\x01", 4);
@@ -85,10 +90,10 @@ void addPlaceColumns(const Region& region, const Sets&, FeatureSet& places) {
   places
       .add("Address", "PoiMultiAddress", 0x3010003,
            [&, none, one, counts](Bytes& out, uint32_t i) {
-             constexpr uint32_t Text = 2, Number = 1, NoAdmin = 3;
+             constexpr uint32_t Text = 2, Number = 1, noAdmin = 3;
              const Place& place = all[i];
              counts->pack(out, place.street.empty() ? none : one);
-             out.bits(NoAdmin, 2);
+             out.bits(noAdmin, 2);
              if (place.street.empty()) return;
              out.bits(Text, 2);
              packText(out, place.street);
@@ -108,6 +113,15 @@ void addAirportColumns(const Region& region, const Sets&, FeatureSet& airports) 
   for (uint32_t i = 0; i < all.size(); ++i)
     code.keys.emplace_back(static_cast<uint8_t>(all[i].code[0]), i);
   addBrandNames(airports, namesOf(all));
+  addPhones(airports, all);
+  airports
+      .add("Actual address", "ActualAddress", 0x3000000,
+           [&](Bytes& out, uint32_t i) {
+             const uint32_t number = all[i].houseNumber;
+             out.align().u8(1).zeroEnded(all[i].street).zeroEnded("");
+             out.zeroEnded(number == 0 ? "" : std::to_string(number));
+           })
+      .has = [&](uint32_t i) { return !all[i].street.empty(); };
 }
 
 void addCameraColumns(const Region& region, const Sets&, FeatureSet& cameras) {

@@ -6,8 +6,8 @@
 namespace region {
 namespace {
 
-constexpr double EarthRadius = 6378137;
-constexpr double Radian = M_PI / 180e6;  // of a millionth of a degree
+constexpr double earthRadius = 6378137;
+constexpr double radian = M_PI / 180e6;  // of a millionth of a degree
 
 }  // namespace
 
@@ -32,15 +32,21 @@ void Box::widen(int32_t by) {
 }
 
 double distance(const Point& a, const Point& b) {
-  const double lat1 = a.y * Radian, lat2 = b.y * Radian;
-  const double dLat = std::sin((lat2 - lat1) / 2), dLon = std::sin((b.x - a.x) * Radian / 2);
+  const double lat1 = a.y * radian, lat2 = b.y * radian;
+  const double dLat = std::sin((lat2 - lat1) / 2), dLon = std::sin((b.x - a.x) * radian / 2);
   const double h = dLat * dLat + std::cos(lat1) * std::cos(lat2) * dLon * dLon;
-  return 2 * EarthRadius * std::asin(std::sqrt(h));
+  return 2 * earthRadius * std::asin(std::sqrt(h));
 }
 
 uint32_t bearing(const Point& from, const Point& to) {
-  const double east = (to.x - from.x) * std::cos(from.y * Radian), north = to.y - from.y;
+  const double east = (to.x - from.x) * std::cos(from.y * radian), north = to.y - from.y;
   return static_cast<uint32_t>(std::lround(std::atan2(east, north) * 180 / M_PI) + 360) % 360;
+}
+
+std::optional<uint32_t> Road::mainStreet() const {
+  for (const auto* list : {&names, &otherNames, &routeNumbers})
+    if (!list->empty()) return list->front();
+  return std::nullopt;
 }
 
 uint32_t Region::street(const std::string& name, uint32_t admin) {
@@ -91,6 +97,24 @@ std::vector<std::vector<uint32_t>> Region::roadsOfStreets() const {
   for (uint32_t i = 0; i < roads.size(); ++i)
     for (const auto* list : {&roads[i].names, &roads[i].otherNames, &roads[i].routeNumbers})
       for (const uint32_t street : *list) result[street].push_back(i);
+  return result;
+}
+
+std::vector<uint32_t> Region::adminsOfRoads() const {
+  std::vector<std::optional<uint32_t>> ofNodes(nodes.size());
+  for (const Road& road : roads)
+    if (const auto name = road.mainStreet())
+      ofNodes[road.from] = ofNodes[road.to] = streets[*name].admin;
+  const auto adminOf = [&](const Road& road) {
+    if (const auto name = road.mainStreet()) return streets[*name].admin;
+    for (const uint32_t node : {road.from, road.to})
+      if (ofNodes[node]) return *ofNodes[node];
+    const auto nearest = std::ranges::min_element(
+        admins, {}, [&](const Admin& admin) { return distance(*admin.centre, nodes[road.from]); });
+    return static_cast<uint32_t>(nearest - admins.begin());
+  };
+  std::vector<uint32_t> result;
+  for (const Road& road : roads) result.push_back(adminOf(road));
   return result;
 }
 

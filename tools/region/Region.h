@@ -71,6 +71,9 @@ struct Road {
   // By which traffic messages name the road, such as "112+01234": a country, two digits of a table,
   // a direction and the number of a place. For those who drive forward, and backward.
   std::vector<std::string> trafficCodes[2];
+
+  // The street by which it is called.
+  std::optional<uint32_t> mainStreet() const;
 };
 
 // It is forbidden to drive these roads one after the other.
@@ -84,6 +87,7 @@ struct Turn {
 struct Admin {
   std::string country = "USA", state = "CALIFORNIA", city, language = "ENG";
   std::string zip;
+  std::string otherCity = {}, otherLanguage = {};  // the city's name in a second language
   std::optional<Point> centre;
   Box box;
 };
@@ -101,11 +105,13 @@ struct House {
   uint32_t number = 0;
 };
 
+inline constexpr size_t longestPhone = 62;
+
 struct Place {
   Point at;
   std::string name;
   std::vector<uint16_t> categories;
-  std::string phone;  // digits
+  std::string phone;
   std::string street;
   uint32_t houseNumber = 0;
 };
@@ -129,6 +135,8 @@ struct Airport {
   Point at;
   std::string code, name;
   uint32_t admin = 0;
+  std::string phone = {}, street = {};
+  uint32_t houseNumber = 0;
 };
 
 struct Camera {
@@ -148,7 +156,7 @@ struct Area {
 struct Line {
   std::vector<Point> points;
   std::string name;
-  uint8_t themeCode = 43;
+  uint8_t themeCode = 42;    // 43 is a waterway, 11 a border
   std::string subType = {};  // digits
 };
 
@@ -173,6 +181,7 @@ struct Region {
   std::map<uint16_t, std::string> categories;  // names of the places' categories
   // Where there is one, all data lie in a file that opens only for those who ask for this province.
   std::string province;
+  int32_t utcOffset = 0;  // of the time in which turns are forbidden, as it is stored
 
   // The street of this name; a new one where there is none.
   uint32_t street(const std::string& name, uint32_t admin);
@@ -185,6 +194,8 @@ struct Region {
   std::vector<Point> shape(const Road& road) const;
   uint32_t length(const Road& road) const;  // metres, at least 1
   std::vector<std::vector<uint32_t>> roadsOfStreets() const;
+  // The city of each road. One without a name lies in that of a neighbour, else in the nearest.
+  std::vector<uint32_t> adminsOfRoads() const;
   std::vector<uint32_t> mainRoads() const;  // which maps of large areas show
   Box bounds() const;
   std::vector<Point> outline() const;  // a ring around all

@@ -31,10 +31,12 @@ class Words {
 };
 
 // The records of one level, with their places at the nodes.
-std::vector<RoutingRecord> connected(const std::vector<Edge>& edges, size_t nodeCount,
-                                     const Filing& filing) {
-  const Network network(edges, nodeCount);
-  std::vector<RoutingRecord> records(edges.size());
+std::vector<RoutingRecord> connected(const std::vector<Edge>& edges, const Region& region,
+                                     const FeatureSet& set) {
+  const Network network(edges, region.nodes.size());
+  RoutingRecord blank;
+  blank.utcOffset = region.utcOffset;
+  std::vector<RoutingRecord> records(edges.size(), blank);
   for (uint32_t i = 0; i < edges.size(); ++i)
     for (const bool isLast : {false, true}) {
       const Network::End& end = network.ends[i][isLast];
@@ -42,21 +44,41 @@ std::vector<RoutingRecord> connected(const std::vector<Edge>& edges, size_t node
       own.heading = edges[i].headings[isLast];
       own.isConnected = end.isConnected;
       own.arrivesForward = end.arrivesForward;
-      if (end.isConnected)
-        own.nextIndex = static_cast<int32_t>(filing.index(end.next) - filing.index(i));
+      if (!end.isConnected) continue;
+      own.nextSet = set.feature(end.next).set - set.feature(i).set;
+      own.nextIndex = static_cast<int32_t>(set.feature(end.next).index - set.feature(i).index);
     }
   return records;
 }
 
-// Tells the edges of a forbidden way that they are part of it.
-void forbid(std::vector<RoutingRecord>& records, const std::vector<Shortcut::Part>& way,
-            uint32_t id, const Turn& turn) {
-  for (size_t i = 0; i < way.size(); ++i) {
-    const uint32_t position = i == 0 ? 1 : i + 1 < way.size() ? 2 : 3;
-    RoutingRecord& record = records[way[i].edge];
-    (way[i].isForward ? record.to : record.from)
-        .restrictions.push_back(restrictionWord(position, id, turn.type, !turn.period.empty()));
-    if (!turn.period.empty()) record.periods.emplace_back(id, turn.period);
+// Tells an edge that it is, or holds, the i-th road of a forbidden way.
+void forbid(RoutingRecord& record, bool isForward, const Region& region, uint32_t id, size_t i) {
+  const Turn& turn = region.turns[id];
+  const uint32_t position = i == 0 ? 1 : i + 1 < turn.roads.size() ? 2 : 3;
+  (isForward ? record.to : record.from)
+      .restrictions.push_back(restrictionWord(position, id + 1, turn.type, !turn.period.empty()));
+  if (!turn.period.empty()) record.periods.emplace_back(id + 1, turn.period);
+}
+
+// A search may change its level in the middle of a forbidden way. So a shortcut takes the place of
+// each of its roads that the way enters and leaves where the shortcut begins and ends.
+void forbid(std::vector<RoutingRecord>& records, const std::vector<Shortcut>& shortcuts,
+            const Region& region) {
+  std::map<uint32_t, Shortcut::Part> ofRoad;
+  for (uint32_t i = 0; i < shortcuts.size(); ++i)
+    for (const Shortcut::Part& road : shortcuts[i].roads) ofRoad[road.edge] = {i, road.isForward};
+  for (uint32_t id = 0; id < region.turns.size(); ++id) {
+    const Turn& turn = region.turns[id];
+    for (size_t i = 0; i < turn.roads.size(); ++i) {
+      const auto part = ofRoad.find(turn.roads[i]);
+      if (part == ofRoad.end()) continue;
+      const bool isForward = part->second.isForward == turn.forward[i];
+      const std::vector<Shortcut::Part>& roads = shortcuts[part->second.edge].roads;
+      const bool begins = (isForward ? roads.front() : roads.back()).edge == turn.roads[i];
+      const bool ends = (isForward ? roads.back() : roads.front()).edge == turn.roads[i];
+      if ((begins || i == 0) && (ends || i + 1 == turn.roads.size()))
+        forbid(records[part->second.edge], isForward, region, id, i);
+    }
   }
 }
 
@@ -88,26 +110,37 @@ uint32_t wordOf(const Shortcut& shortcut, const RoutingRecord& record, bool isIn
          shortcut.unpaved << 26;
 }
 
+// The one or two streets on which a shortcut runs the farthest, in the order driven: for each, one
+// of its roads and the metres.
+void packMainStreets(Bytes& out, const Region& region, const Shortcut& shortcut) {
+  struct Street {
+    std::string name;
+    uint32_t firstRoad, length;
+  };
+  std::vector<Street> streets;
+  for (uint32_t i = 0; i < shortcut.roads.size(); ++i) {
+    const Road& road = region.roads[shortcut.roads[i].edge];
+    const std::string name = road.mainStreet() ? region.streets[*road.mainStreet()].name : "";
+    auto street = std::ranges::find(streets, name, &Street::name);
+    if (street == streets.end()) street = streets.insert(street, {name, i, 0});
+    street->length += region.length(road);
+  }
+  while (streets.size() > 2) streets.erase(std::ranges::min_element(streets, {}, &Street::length));
+  for (const Street& street : streets) {
+    packNumber(out, street.firstRoad);
+    packNumber(out, street.length);
+    if (&street == &streets.front()) out.bits(streets.size() > 1, 1);
+  }
+}
+
 void addShortcutColumns(const Region& region, const Sets& sets, FeatureSet& set, uint32_t level) {
   constexpr uint8_t Internal = 4;
 
   const std::vector<Shortcut>& shortcuts = sets.shortcuts()->level(level);
   auto records = std::make_shared<std::vector<RoutingRecord>>(
-      connected({shortcuts.begin(), shortcuts.end()}, region.nodes.size(), set.filing));
+      connected({shortcuts.begin(), shortcuts.end()}, region, set));
   linkUp(*records, sets, level);
-
-  // A forbidden way over roads of the level leads over as many shortcuts: each ends there.
-  std::map<uint32_t, Shortcut::Part> ofRoad;
-  for (uint32_t i = 0; i < shortcuts.size(); ++i)
-    for (const Shortcut::Part& road : shortcuts[i].roads) ofRoad[road.edge] = {i, road.isForward};
-  for (uint32_t id = 0; id < region.turns.size(); ++id) {
-    std::vector<Shortcut::Part> way;
-    for (size_t i = 0; i < region.turns[id].roads.size(); ++i)
-      if (const auto part = ofRoad.find(region.turns[id].roads[i]); part != ofRoad.end())
-        way.push_back({part->second.edge, part->second.isForward == region.turns[id].forward[i]});
-    if (way.size() == region.turns[id].roads.size())
-      forbid(*records, way, id + 1, region.turns[id]);
-  }
+  forbid(*records, shortcuts, region);
 
   const auto words = std::make_shared<Words>();
   std::vector<uint32_t> numbers;
@@ -122,7 +155,8 @@ void addShortcutColumns(const Region& region, const Sets& sets, FeatureSet& set,
           [&, records, numbers](Bytes& out, uint32_t i) {
             const Shortcut& s = shortcuts[i];
             (*records)[i].packHead(out, numbers[i], static_cast<uint32_t>(s.parts.size()));
-            out.u16(below.id).u32(below.filing.index(s.parts[0].edge)).u8(s.parts[0].isForward);
+            below.packId(out, s.parts[0].edge);
+            out.u8(s.parts[0].isForward);
             (*records)[i].packOptions(out);
             for (const uint32_t length : {s.highwayLength, s.bridgeLength, s.tunnelLength})
               if (length > 0) out.u32(length);
@@ -136,10 +170,8 @@ void addShortcutColumns(const Region& region, const Sets& sets, FeatureSet& set,
     const Shortcut& s = shortcuts[i];
     packNumber(out, static_cast<uint32_t>(s.roads.size()));
     for (const Shortcut::Part& road : s.roads) out.bits(road.isForward, 1);
-    for (const Shortcut::Part& road : s.roads) out.u16(roads.id).u32(roads.filing.index(road.edge));
-    packNumber(out, 0);  // the whole length counts for the street of the first road
-    packNumber(out, s.length);
-    out.bits(0, 1);
+    for (const Shortcut::Part& road : s.roads) roads.packId(out, road.edge);
+    packMainStreets(out, region, s);
   });
 }
 
@@ -149,15 +181,12 @@ void addRoadColumns(const Region& region, const Sets& sets, FeatureSet& roads) {
   roads.add("ShapeLine", "Polyline", 0x3000000,
             [&](Bytes& out, uint32_t road) { packLine(out, region.shape(region.roads[road])); });
 
-  const auto records = std::make_shared<std::vector<RoutingRecord>>(
-      connected(edgesOf(region), region.nodes.size(), roads.filing));
+  const auto records =
+      std::make_shared<std::vector<RoutingRecord>>(connected(edgesOf(region), region, roads));
   linkUp(*records, sets, 1);
-  for (uint32_t id = 0; id < region.turns.size(); ++id) {
-    std::vector<Shortcut::Part> way;
+  for (uint32_t id = 0; id < region.turns.size(); ++id)
     for (size_t i = 0; i < region.turns[id].roads.size(); ++i)
-      way.push_back({region.turns[id].roads[i], region.turns[id].forward[i]});
-    forbid(*records, way, id + 1, region.turns[id]);
-  }
+      forbid((*records)[region.turns[id].roads[i]], region.turns[id].forward[i], region, id, i);
   Words words;
   std::vector<uint32_t> numbers;
   for (uint32_t i = 0; i < region.roads.size(); ++i) {

@@ -33,7 +33,7 @@ void RoutingRecord::packOptions(Bytes& out) const {
     for (const uint32_t restriction : to.restrictions) out.u32(restriction);
     for (const uint32_t restriction : from.restrictions) out.u32(restriction);
     out.u32(static_cast<uint32_t>(periods.size()));
-    if (!periods.empty()) out.u32(0).u32(0).u32(0);  // the time zone is UTC, without summer time
+    if (!periods.empty()) out.i32(utcOffset).u32(0).u32(0);  // without summer time
     for (const auto& [id, period] : periods)
       out.u32(id).u32(static_cast<uint32_t>(period.size())).append(period);
   }

@@ -22,6 +22,7 @@ struct RoutingRecord {
 
   End from, to;
   std::vector<std::pair<uint32_t, std::string>> periods;  // of restrictions, by their ids
+  int32_t utcOffset = 0;                                  // of the periods
   uint32_t length = 1;
   uint8_t upLinkStatus = 0;  // 0: no shortcut begins or ends with it
   uint16_t upLinkSet = 0;

@@ -6,12 +6,12 @@
 namespace region {
 namespace {
 
-constexpr uint8_t Private = 7, Closed = 9;  // road types
-constexpr uint8_t Internal = 4;             // sub type of a road inside a junction
+constexpr uint8_t privateRoad = 7, closed = 9;  // road types
+constexpr uint8_t Internal = 4;                 // sub type of a road inside a junction
 
 // Every road as a chain of itself; the chains of the next level are made of these.
 std::vector<Shortcut> roadsAsShortcuts(const Region& region) {
-  static constexpr double Speeds[] = {35, 35, 32, 27, 25, 22, 20, 17, 15,
+  static constexpr double speeds[] = {35, 35, 32, 27, 25, 22, 20, 17, 15,
                                       14, 12, 11, 10, 8,  6,  3,  1};
   const std::vector<Edge> edges = edgesOf(region);
   std::vector<Shortcut> result;
@@ -32,7 +32,7 @@ std::vector<Shortcut> roadsAsShortcuts(const Region& region) {
     s.highwayLength = road.type <= 1 ? s.length : 0;
     s.bridgeLength = road.subType == 12 ? s.length : 0;
     s.tunnelLength = road.subType == 11 ? s.length : 0;
-    s.seconds = s.length / Speeds[std::min<size_t>(road.speedCategory, 16)];
+    s.seconds = s.length / speeds[std::min<size_t>(road.speedCategory, 16)];
     result.push_back(std::move(s));
   }
   return result;
@@ -77,7 +77,7 @@ class Level {
   bool isCandidate(uint32_t edge) const {
     const Shortcut& s = below_[edge];
     return s.functionClass >= level_ && (s.forward || s.backward) &&
-           region_.roads[s.roads[0].edge].type != Private;
+           region_.roads[s.roads[0].edge].type != privateRoad;
   }
   bool flows(const Part& part, bool along) const {
     return along == part.isForward ? below_[part.edge].forward : below_[part.edge].backward;
@@ -103,7 +103,7 @@ class Level {
                          a.hov == b.hov && flows(part, true) == flows(next, true) &&
                          flows(part, false) == flows(next, false);
     if (!isAlike || subType(part) == Internal || subType(next) == Internal ||
-        region_.roads[roadAt(next, backward)].type == Closed ||
+        region_.roads[roadAt(next, backward)].type == closed ||
         restricted_.contains({roadAt(part, !backward), roadAt(next, backward)}))
       return false;
     part = next;

@@ -3,11 +3,15 @@
 #include <map>
 #include <string>
 
-#include "region/Region.h"
+#include "region/Sets.h"
 
 namespace region {
 
-// The XML and text files that the engine reads beside the database, by name.
-std::map<std::string, std::string> sideFiles(const Region& region, const std::string& groupName);
+using Files = std::map<std::string, std::string>;  // contents by name
+
+inline constexpr char formatVersion[] = "1.9.0";
+
+// What the engine reads beside the database.
+Files sideFiles(const Region& region, const Sets& sets, const std::string& groupName);
 
 }  // namespace region

@@ -6,7 +6,7 @@
 namespace region {
 namespace {
 
-constexpr double MetresPerUnit = 6378137 * M_PI / 180e6;  // of latitude
+constexpr double metresPerUnit = 6378137 * M_PI / 180e6;  // of latitude
 
 bool isNode(char c) { return std::isalnum(static_cast<unsigned char>(c)) != 0; }
 
@@ -31,8 +31,8 @@ bool Sketch::isLine(const Cell& cell, int direction) const {
 }
 
 Point Sketch::place(const Cell& cell) const {
-  const double y = frame_.latitude * 1e6 - cell.row * frame_.metres / MetresPerUnit;
-  const double x = frame_.longitude * 1e6 + cell.column * frame_.metres / MetresPerUnit /
+  const double y = frame_.latitude * 1e6 - cell.row * frame_.metres / metresPerUnit;
+  const double x = frame_.longitude * 1e6 + cell.column * frame_.metres / metresPerUnit /
                                                 std::cos(frame_.latitude * M_PI / 180);
   return {static_cast<int32_t>(std::lround(x)), static_cast<int32_t>(std::lround(y))};
 }

@@ -9,16 +9,16 @@ CodeTable::CodeTable(std::set<std::string> values) : values_(values.begin(), val
 }
 
 std::string CodeTable::data() const {
-  constexpr uint32_t RowPosition = 32, PointerPosition = 40;
+  constexpr uint32_t rowPosition = 32, pointerPosition = 40;
 
   const auto count = static_cast<uint32_t>(values_.size());
   const auto size = static_cast<uint32_t>(values_[0].size());
-  const uint32_t first = PointerPosition + 4 * (count + 1), end = first + count * size;
+  const uint32_t first = pointerPosition + 4 * (count + 1), end = first + count * size;
   Bytes out;
   for (const uint32_t word :
-       {end / 4 * 4 + 4, 0u, 1u, RowPosition, count + 1, PointerPosition, first, 0u})
+       {end / 4 * 4 + 4, 0u, 1u, rowPosition, count + 1, pointerPosition, first, 0u})
     out.u32(word);
-  out.u32(0).u32(std::max(1u, codeLength_) << 26 | PointerPosition);
+  out.u32(0).u32(std::max(1u, codeLength_) << 26 | pointerPosition);
   for (uint32_t i = 0; i <= count; ++i) out.u32(first + i * size);
   for (const std::string& value : values_) out.append(value);
   while (out.size() < end / 4 * 4 + 4) out.u8(0);
@@ -106,17 +106,17 @@ void addNodes(Words::const_iterator first, Words::const_iterator last, size_t pr
 }  // namespace
 
 std::string listTrie(const std::set<std::string>& words) {
-  constexpr unsigned Wide = 24;  // of a field that counts nodes or words
+  constexpr unsigned wide = 24;  // of a field that counts nodes or words
   const Words sorted(words.upper_bound(""), words.end());
   std::vector<TrieNode> nodes{{0, 0, static_cast<uint32_t>(sorted.size()), !sorted.empty()}};
   addNodes(sorted.begin(), sorted.end(), 0, nodes);
 
   Bytes out;
-  out.u32(static_cast<uint32_t>(sorted.size())).u8(Wide).u8(Wide).u16(8 + 2 * Wide + 2);
+  out.u32(static_cast<uint32_t>(sorted.size())).u8(wide).u8(wide).u16(8 + 2 * wide + 2);
   for (const TrieNode& node : nodes)
     out.u8(node.symbol)
-        .bits(node.sibling, Wide)
-        .bits(node.words, Wide)
+        .bits(node.sibling, wide)
+        .bits(node.words, wide)
         .bits(node.hasChildren, 1)
         .bits(node.isEnd, 1);
   return out.data();

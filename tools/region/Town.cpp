@@ -8,9 +8,9 @@
 namespace region {
 namespace {
 
-constexpr int32_t Block = 900;  // millionths of a degree of latitude, 100 metres
-constexpr Point Corner{-122000000, 37400000};
-constexpr uint32_t CitySize = 50;  // blocks, at most
+constexpr int32_t block = 900;  // millionths of a degree of latitude, 100 metres
+constexpr Point corner{-122000000, 37400000};
+constexpr uint32_t citySize = 50;  // blocks, at most
 
 const char* const Trees[] = {"ACACIA", "ASH",     "BEECH",  "BIRCH",  "CEDAR",  "CHERRY", "ELM",
                              "HAZEL",  "JUNIPER", "LAUREL", "LINDEN", "MAPLE",  "OAK",    "OLIVE",
@@ -51,7 +51,8 @@ class Builder {
     addRailway();
     region_.categories = {
         {100, "Food"}, {101, "Restaurant"}, {102, "Cafe"}, {200, "Fuel"}, {300, "Hotel"}};
-    region_.airports.push_back({at(town_.columns, 0), "SPT", "SPRINGTOWN AIRPORT"});
+    region_.airports.push_back(
+        {at(town_.columns, 0), "SPT", "SPRINGTOWN AIRPORT", 0, "4085559000", "STREET 1", 1});
     region_.states.push_back({{region_.outline()}, region_.admins[0].state});
     region_.placeAdmins();
     return std::move(region_);
@@ -60,9 +61,9 @@ class Builder {
  private:
   // Metres are steps to the east and to the south of the crossing.
   static Point at(uint32_t column, uint32_t row, double east = 0, double south = 0) {
-    const double scale = std::cos(Corner.y * M_PI / 180e6);
-    return {Corner.x + static_cast<int32_t>(std::lround((column + east / 100) * Block / scale)),
-            Corner.y - static_cast<int32_t>(std::lround((row + south / 100) * Block))};
+    const double scale = std::cos(corner.y * M_PI / 180e6);
+    return {corner.x + static_cast<int32_t>(std::lround((column + east / 100) * block / scale)),
+            corner.y - static_cast<int32_t>(std::lround((row + south / 100) * block))};
   }
 
   uint32_t addNode(const Point& point) {
@@ -79,9 +80,9 @@ class Builder {
 
   // --- Cities
 
-  uint32_t citiesAcross() const { return std::max(2u, (town_.columns + CitySize - 1) / CitySize); }
+  uint32_t citiesAcross() const { return std::max(2u, (town_.columns + citySize - 1) / citySize); }
   uint32_t city(uint32_t column, uint32_t row) const {
-    return row / CitySize * citiesAcross() + column * citiesAcross() / town_.columns;
+    return row / citySize * citiesAcross() + column * citiesAcross() / town_.columns;
   }
 
   void addCities() {
@@ -93,7 +94,7 @@ class Builder {
       region_.admins.push_back(admin);
     }
     std::vector<bool> hasLabel(count);
-    for (uint32_t row = CitySize / 20; row < town_.rows; ++row)
+    for (uint32_t row = citySize / 20; row < town_.rows; ++row)
       for (uint32_t column = 1; column < town_.columns; ++column)
         if (const uint32_t i = city(column, row); !hasLabel[i]) {
           hasLabel[i] = true;
@@ -152,7 +153,7 @@ class Builder {
     }
     Area park;
     park.name = pick(Trees, number) + " PARK";
-    park.featureCode = 7120;
+    park.featureCode = 7170;
     park.rings = {{at(column + 2, row + 4, 10, 90), at(column + 2, row + 4, 10, 10),
                    at(column + 2, row + 4, 90, 10), at(column + 2, row + 4, 90, 90)}};
     region_.areas.push_back(park);
@@ -260,9 +261,10 @@ class Builder {
 
   // Three lanes, of which the right one leads off; a sign; a fork; a picture; a camera before it.
   void addExit(uint32_t motorway, uint32_t ramp, uint32_t column, uint32_t row) {
-    constexpr uint32_t Straight = 1, Right = 4, Along = 1u << 24;
+    constexpr uint32_t straight = 1, toTheRight = 4, runsAlong = 1u << 24;
     Road& road = region_.roads[motorway];
-    road.lanes = {Along | Right, Along | Straight, Along | Straight};  // from the right
+    road.lanes = {runsAlong | toTheRight, runsAlong | straight,
+                  runsAlong | straight};  // from the right
     const std::string number = std::to_string(column);
     const std::string avenue = pick(Trees, column) + " AVENUE";
     for (const auto& [kind, text] : {std::pair{Relation::Lanes, std::string("1/1")},

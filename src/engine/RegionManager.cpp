@@ -1,0 +1,215 @@
+#include "engine/RegionManager.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <mutex>
+#include <utility>
+
+#include "engine/Failure.h"
+#include "engine/ServiceManager.h"
+#include "engine/config/ConfigNames.h"
+#include "engine/regions/RegionFiles.h"
+
+namespace micro {
+namespace {
+
+constexpr char definitionsName[] = "rgn_cfg.ptb";
+constexpr char boundariesName[] = "cn_boundary.dat";
+constexpr int updateTimeoutMs = 30000;
+
+std::mutex instanceLock;  // guards the next
+RegionManager* instance = nullptr;
+
+ServiceManagerProxy& engine() { return *ServiceManager::GetInstance()->GetProxy(); }
+
+bool moveFile(const std::string& from, const std::string& to) {
+  return std::rename(from.c_str(), to.c_str()) == 0 || failure(0, "cannot move " + from);
+}
+
+bool hasSize(const std::string& path, int32_t size) {
+  std::error_code error;
+  const uintmax_t found = std::filesystem::file_size(path, error);
+  // Sizes from 2 GiB on have wrapped round in the definitions.
+  return (!error && static_cast<int32_t>(found) == size) ||
+         failure(0, path + " is missing or has not its size");
+}
+
+// Changes files while the map is closed, and opens it again whatever came of it.
+template <typename Change>
+int whileClosed(Change change, int unchanged, int notReopened) {
+  if (!engine().BeginUpdate(updateTimeoutMs)) return RegionManager::UpdateRefused;
+  engine().DestroyDataSet();
+  const bool isChanged = change();
+  const bool isOpen = engine().Reload();
+  engine().EndUpdate();
+  return !isChanged ? unchanged : !isOpen ? notReopened : RegionManager::Success;
+}
+
+}  // namespace
+
+RegionManager* RegionManager::GetInstance() {
+  const std::lock_guard lock(instanceLock);
+  if (!instance) instance = new RegionManager;
+  return instance;
+}
+
+void RegionManager::DeleteInstance() {
+  const std::lock_guard lock(instanceLock);
+  delete std::exchange(instance, nullptr);
+}
+
+int RegionManager::Initialize(const std::string& configFolder, const std::string& dataFolder) {
+  dataFolder_ = withSeparator(dataFolder);
+  configFolder_ = withSeparator(configFolder);
+  if (!boundaries_.emplace().Initialize(configFolder_ + boundariesName)) boundaries_.reset();
+  return InitializeRgns(configFolder_ + definitionsName);
+}
+
+int RegionManager::InitializeRgns(const std::string& path) {
+  definitions_ = {};
+  const std::optional<std::string> bytes = readWholeFile(path);
+  if (!bytes) return failure(DefinitionsMissing, "cannot read " + path);
+  std::optional<RegionDefinitions> read = RegionDefinitions::parse(*bytes);
+  if (!read) return failure(DefinitionsInvalid, path + " holds no valid definitions");
+  definitions_ = std::move(*read);
+  return Success;
+}
+
+int RegionManager::UpdateRegionDefinition(const std::string& newFile) {
+  const std::string target = configFolder_ + definitionsName;
+  if (IsFileSame(newFile, target)) return Success;
+  const std::optional<std::string> bytes = readWholeFile(newFile);
+  if (!bytes) return failure(DefinitionsNotReplaced, "cannot read " + newFile);
+  std::optional<RegionDefinitions> read = RegionDefinitions::parse(*bytes);
+  if (!read) return failure(DefinitionsInvalid, newFile + " holds no valid definitions");
+  if (!moveFile(newFile, target)) return DefinitionsNotReplaced;
+  definitions_ = std::move(*read);
+  return Success;
+}
+
+int RegionManager::GetRegionInfoList(std::vector<const RegionInfo*>& regions) const {
+  regions.clear();
+  for (const RegionInfo& region : definitions_.regions) regions.push_back(&region);
+  return Success;
+}
+
+int RegionManager::GetExistRegions(std::vector<const RegionInfo*>& regions) const {
+  for (const RegionInfo& region : definitions_.regions)
+    if (isPresent(region)) regions.push_back(&region);
+  return Success;
+}
+
+int RegionManager::IsRegionInstalled(const std::string& name) const {
+  const RegionInfo* const region = GetRegionByRegionName(name);
+  return region && isPresent(*region);
+}
+
+const RegionInfo* RegionManager::GetRegionByRegionName(const std::string& name) const {
+  const auto found = std::ranges::find(definitions_.regions, name, &RegionInfo::name);
+  return found == definitions_.regions.end() ? nullptr : &*found;
+}
+
+int RegionManager::GetRegionByLatLon(double lat, double lon, const RegionInfo*& region) const {
+  if (!boundaries_) return NoBoundaries;
+  std::vector<const StateRecord*> states;
+  if (!boundaries_->GetRegionByLatLon(lat, lon, states)) return Failure;
+  const RegionInfo* const found = GetRegionByRegionName(states.front()->name);
+  if (found) region = found;
+  return found ? Success : Failure;
+}
+
+int RegionManager::InstallMandatoryFiles(const std::string& folder, Progress) {
+  const std::string source = withSeparator(folder);
+  for (const MandatoryInfo& file : definitions_.mandatory)
+    if (!hasSize(source + file.name, file.size)) return NotInstalled;
+  installed_.clear();
+  if (!MergeAndInstallFiles(source)) {
+    MoveTempInstalledFilesBack(source);
+    return NotInstalled;
+  }
+  const int started = engine().Initialize(configFolder_.c_str(), dataFolder_.c_str());
+  return started == StartResult::success ? Success : EngineNotStarted;
+}
+
+int RegionManager::MergeAndInstallFiles(const std::string& source) {
+  std::vector<std::string> names = mandatoryNames(), wholeFiles;
+  std::map<std::string, int> partCounts;
+  CollectSerialPartialFiles(names, partCounts, wholeFiles);
+  return InstallPartialFiles(source, partCounts) && moveIn(source, wholeFiles);
+}
+
+int RegionManager::InstallPartialFiles(const std::string& source,
+                                       const std::map<std::string, int>& partCounts) {
+  return std::ranges::all_of(partCounts, [&](const auto& file) {
+    return MergePartialFiles(source, file.first, file.second);
+  });
+}
+
+int RegionManager::MergePartialFiles(const std::string& source, const std::string& name,
+                                     int count) {
+  if (!joinPieces(source + name, count, dataFolder_ + name))
+    return failure(Failure, "cannot join the pieces of " + name);
+  installed_.push_back(name);
+  return Success;
+}
+
+bool RegionManager::moveIn(const std::string& source, const std::vector<std::string>& names) {
+  for (const std::string& name : names) {
+    if (!moveFile(source + name, dataFolder_ + name)) return false;
+    installed_.push_back(name);
+  }
+  return true;
+}
+
+void RegionManager::MoveTempInstalledFilesBack(const std::string& source) {
+  for (const std::string& name : installed_)
+    if (!moveFile(dataFolder_ + name, source + name)) remove({name});
+  installed_.clear();
+}
+
+int RegionManager::InstallRegion(const RegionInfo& region, const std::string& folder, Progress) {
+  const std::string source = withSeparator(folder);
+  for (size_t i = 0; i < region.fileNames.size(); ++i)
+    if (!hasSize(source + region.fileNames[i], region.fileSizes[i])) return NotInstalled;
+  installed_.clear();
+  return whileClosed([&] { return moveIn(source, region.fileNames); }, NotInstalled,
+                     EngineNotStarted);
+}
+
+int RegionManager::UninstallRegion(const RegionInfo& region, Progress) {
+  return whileClosed([&] { return remove(region.fileNames); }, NotUninstalled, NotUninstalled);
+}
+
+int RegionManager::RemoveAllData() {
+  engine().Clear();
+  isMandatoryInstalled_ = false;
+  bool isAllGone = remove(mandatoryNames());
+  for (const RegionInfo& region : definitions_.regions) isAllGone &= remove(region.fileNames);
+  return isAllGone;
+}
+
+bool RegionManager::remove(const std::vector<std::string>& names) const {
+  bool isAllGone = true;
+  for (const std::string& name : names) {
+    std::error_code error;
+    std::filesystem::remove(dataFolder_ + name, error);
+    if (error) isAllGone = failure(0, "cannot delete " + name);
+  }
+  return isAllGone;
+}
+
+bool RegionManager::isPresent(const RegionInfo& region) const {
+  return std::ranges::all_of(region.fileNames, [this](const std::string& name) {
+    std::error_code error;
+    return std::filesystem::exists(dataFolder_ + name, error);
+  });
+}
+
+std::vector<std::string> RegionManager::mandatoryNames() const {
+  std::vector<std::string> names;
+  for (const MandatoryInfo& file : definitions_.mandatory) names.push_back(file.name);
+  return names;
+}
+
+}  // namespace micro
