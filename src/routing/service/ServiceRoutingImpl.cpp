@@ -1,0 +1,125 @@
+#include "routing/service/ServiceRoutingImpl.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "routing/costs/AvoidEdgeGenerator.h"
+#include "routing/costs/RcmMan.h"
+#include "routing/service/LegCalculation.h"
+#include "routing/service/RouteResult.h"
+#include "routing/service/RouterUtil.h"
+#include "routing/service/WayPoints.h"
+
+namespace micro {
+namespace {
+
+std::unique_ptr<DynamicCM> makeCostModel(int32_t style, const BaseTravelMode& mode,
+                                         const RouteCriteria& criteria) {
+  switch (style) {
+    case 2:
+      return std::make_unique<ShortestCM>(mode, criteria);
+    case 3:
+      return std::make_unique<PreferLocalStreetCM>(mode, criteria);
+    case 5:
+      return std::make_unique<PreferHighwayCM>(mode, criteria);
+    default:
+      return std::make_unique<FastestCM>(mode, criteria);
+  }
+}
+
+}  // namespace
+
+// The settings as they apply to one reader, for the length of a call.
+class ServiceRoutingImpl::Binding {
+ public:
+  Binding(const Settings& wanted, RouteAttrsAccess& records)
+      : access(records), model_(RcmMan::GetInstance()->GetRcm(wanted.style)) {
+    if (!model_) model_ = RcmMan::GetInstance()->GetRcm(1);
+    if (!model_) return;
+    costs = makeCostModel(wanted.style, mode_.emplace(*model_), wanted.criteria);
+    AvoidEdgeGenerator::AddEdges(wanted.invalidEdges, *costs, access);
+  }
+
+  RouteAttrsAccess& access;
+  std::unique_ptr<DynamicCM> costs;  // null without a route cost model
+
+ private:
+  std::shared_ptr<const RcmItem> model_;
+  std::optional<TravelByCar> mode_;
+};
+
+void ServiceRoutingImpl::forgetRoutes() {
+  routes.clear();
+  routeInfos.clear();
+  routeCost = INT32_MAX;
+}
+
+void ServiceRoutingImpl::Clear() {
+  trip = {};
+  aborted = false;
+  forgetRoutes();
+  parkingRoutes.clear();
+}
+
+int32_t ServiceRoutingImpl::Calc(RouteAttrsAccess& access) {
+  forgetRoutes();
+  if (isTooClose(trip.origin, trip.destination)) return RouteResult::tooClose;
+  if (!settings.keepsOrder) OptimizeWayPoints(trip.origin, trip.waypoints, trip.destination);
+  if (std::ranges::adjacent_find(trip.waypoints, isTooClose) != trip.waypoints.end())
+    return RouteResult::waypointsTooClose;
+
+  std::vector<Location> stops{trip.origin};
+  stops.insert(stops.end(), trip.waypoints.begin(), trip.waypoints.end());
+  stops.push_back(trip.destination);
+  Binding binding(settings, access);
+  return deriveRoutes(binding, stops);
+}
+
+int32_t ServiceRoutingImpl::deriveRoutes(Binding& binding, const std::vector<Location>& stops) {
+  const bool hasWaypoints = stops.size() > 2;
+  int32_t result = RouteResult::noRoute;
+  for (size_t i = 1; i < stops.size() && binding.costs; ++i) {
+    LegCalculation calculation(
+        {.origin = stops[i - 1],
+         .destination = stops[i],
+         .continuedRoad =
+             i == 1 ? std::nullopt : std::optional(routes[0].route.legs.back().edges.back().id),
+         .startTime = trip.startTime != 0 ? trip.startTime : RouterUtil::GetCurrentUTCSeconds(),
+         .mostRoutes = hasWaypoints ? 1 : settings.mostRoutes,
+         .keepsShortcuts = hasWaypoints},
+        binding.access, *binding.costs, aborted);
+    std::vector<LegCalculation::Leg> legs;
+    result = calculation.DeriveRoute(legs);
+    if (legs.empty()) {
+      forgetRoutes();
+      break;
+    }
+    routeCost = calculation.GetRouteCost();
+    if (const PartialRoute& best = legs[0].route; best.edges.size() == 1)
+      routeInfos.push_back({best.length, best.time});
+    routes.resize(legs.size());
+    for (size_t route = 0; route < legs.size(); ++route) {
+      routes[route].route.legs.push_back(std::move(legs[route].route));
+      routes[route].odPoints.push_back(std::move(legs[route].ends));
+    }
+  }
+  return result;
+}
+
+void ServiceRoutingImpl::CalcParkingRoutes(const std::vector<Location>& parkings,
+                                           const Location& from, RouteAttrsAccess& access) {
+  settings.style = 1;
+  settings.mostRoutes = 1;
+  parkingRoutes.clear();
+  forgetRoutes();
+  Binding binding(settings, access);
+  for (const Location& parking : parkings) {
+    if (deriveRoutes(binding, {from, parking}) != RouteResult::found) continue;
+    RouteStruct& kept = parkingRoutes.emplace_back();
+    kept.route.legs.emplace_back().edges = std::move(routes[0].route.legs[0].edges);
+    kept.odPoints = std::move(routes[0].odPoints);
+    forgetRoutes();
+  }
+}
+
+}  // namespace micro
