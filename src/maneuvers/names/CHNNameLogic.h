@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "maneuvers/names/INameLogic.h"
+
+namespace ruvadav {
+
+// Chinese names: a road is the same with another word for "road", and so is its side road.
+class CHNNameLogic : public INameLogic {
+ public:
+  void CleanUp(Names& names) const override;
+  bool IsPoorName(const RUVADAV_NAME& name) const override;
+  bool IsHighwayName(const RUVADAV_NAME& name) const override;
+  bool IsRampName(const RUVADAV_NAME& name) const override;
+  std::string_view GetExitPrefix() const override;
+
+  // Drops the characters for "road" and their like, except in the first place. Returns the
+  // direction that the last character names, or -1.
+  static int StandName(std::string& text);
+
+ private:
+  bool isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool ignoreDirection) const override;
+};
+
+}  // namespace ruvadav

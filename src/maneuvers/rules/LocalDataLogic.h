@@ -1,0 +1,89 @@
+#pragma once
+
+#include <atomic>
+
+#include "maneuvers/names/INameLogic.h"
+#include "maneuvers/records/Angles.h"
+#include "maneuvers/records/Records.h"
+
+namespace ruvadav {
+
+// All that one run of the generator works on. Runs share nothing, so they may overlap.
+struct LocalDataLogic {
+  Edges& edges;  // each has a name from the clean-up on
+  Segments& segments;
+  const RUVADAV_CONTEXT& context;
+  const INameLogic& nameLogic;
+  const std::atomic<bool>& abortFlag;
+  const RUVADAV_ADDRESS* address = nullptr;
+  bool fullModeA = false, fullModeB = false, fullModeC = false;  // run mode 0
+  bool altModeA = false, altModeB = false;                       // run mode 1
+
+  int edgeCount() const { return static_cast<int>(edges.size()); }
+  // The first edge that is in no segment yet.
+  int nextEdge() const { return segments.empty() ? 0 : segments.back().endEdge(); }
+  bool atEnd() const { return nextEdge() >= edgeCount(); }
+  // Null behind the last edge.
+  const Edge* edge(int i) const { return i < edgeCount() ? &edges[i] : nullptr; }
+  const Edge& firstEdgeOf(const Segment& segment) const { return edges[segment.firstEdge]; }
+  const Edge& lastEdgeOf(const Segment& segment) const { return edges[segment.lastEdge()]; }
+
+  // The first index from i on whose edge fails the test; the edge count when none does.
+  template <typename Test>
+  int skip(int i, Test test) const {
+    while (i < edgeCount() && test(edges[i])) ++i;
+    return i;
+  }
+  int skipLinks(int i) const {
+    return skip(i, [](const Edge& each) { return each.isLink(); });
+  }
+  int skipRamps(int i) const {
+    return skip(i, [](const Edge& each) { return each.isRamp(); });
+  }
+  int skipSubType(int i, int type) const {
+    return skip(i, [type](const Edge& each) { return each.subRoadType == type; });
+  }
+
+  // The segment's last edge that is no junction link; its last edge when all are.
+  const Edge& GetLastNoIntersectionEdge(const Segment& segment) const;
+  // The rel between two segments, with the junction links at their ends left out.
+  int CHNCalcTurnAngle(const Segment& from, const Segment& to) const;
+
+  int runLength(int first, int count) const;
+  // How many edges from this one on continue one road; at least 1.
+  int likeRun(int first) const;
+  // Whether ramps that join smoothly lead from this edge to a highway.
+  bool rampChainToHighway(int first) const;
+
+  bool isPoor(const Names& names) const { return nameLogic.IsPoorName(names.front()); }
+  bool isUnnamed(const Names& names) const { return nameLogic.IsUnnamed(names.front()); }
+  bool similar(const Names& a, const Names& b) const {
+    return nameLogic.SimilarName(a.front(), b.front(), false);
+  }
+  // Whether one of the first six names of each is similar; if so asked, a street name.
+  bool similarFirstSix(const Names& a, const Names& b, bool onlyStreets = false) const;
+  // The same, but where both have street names, route numbers do not count.
+  bool namesMatch(const Names& a, const Names& b) const;
+  // Whether these may be the two sides of one road.
+  bool uTurnNames(const Names& a, const Names& b) const;
+};
+
+// Indexes of the segment's edges that are no junction links; -1 when all are.
+int GetFirstNonIntersectionIndex(const Edges& edges, const Segment& segment);
+int GetLastNonIntersectionIndex(const Edges& edges, const Segment& segment);
+
+// To which side a U-turn between two segments goes: positive to the left, negative to the right,
+// 0 where that cannot be told.
+double GetUTurnSide(const Edges& edges, const Segment& from, const Segment& to);
+
+// Whether two edges or segments have the same first name.
+template <typename A, typename B>
+bool sameText(const A& a, const B& b) {
+  return a.names.front().text == b.names.front().text;
+}
+
+bool hasStreetName(const Names& names);
+// Chinese route numbers, which the map may file as street names.
+bool startsLikeRouteNumber(const RUVADAV_NAME& name);
+
+}  // namespace ruvadav
