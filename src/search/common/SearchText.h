@@ -1,0 +1,44 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "mapdb/text/GeocodeStringUtils.h"
+
+namespace micro {
+
+namespace Text = Qz::MapDb::GeocodeStringUtils;
+
+// Nothing on a map has a longer name. The work of a search grows with its text, so longer ones are
+// not looked up.
+inline constexpr size_t longestSearchText = 1024;
+
+// The pieces between single blanks, empty ones included.
+inline std::vector<std::string> tokensOf(std::string_view text) {
+  std::vector<std::string> tokens;
+  Text::Split(text, " ", tokens);
+  return tokens;
+}
+
+inline std::string joined(std::span<const std::string> pieces, char separator = ' ') {
+  std::string text;
+  for (const std::string& piece : pieces) (text += piece) += separator;
+  if (!text.empty()) text.pop_back();
+  return text;
+}
+
+// With blanks for delimiters, and trimmed.
+inline std::string cleaned(std::string text, bool keepHyphen = false) {
+  Text::EraseDelim(text, keepHyphen);
+  return Text::Trim(text);
+}
+
+inline std::string normalisedStreet(std::string_view name) {
+  std::string normalised;
+  Text::NormalizeStreetName(name, normalised);
+  return normalised;
+}
+
+}  // namespace micro

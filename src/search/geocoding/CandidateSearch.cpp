@@ -1,0 +1,233 @@
+#include "search/geocoding/CandidateSearch.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "mapdb/geometry/BinSegment.h"
+#include "search/common/AdminNames.h"
+#include "search/common/SearchText.h"
+#include "search/geocoding/AddressLines.h"
+
+namespace micro {
+namespace {
+
+FullAddress candidateOn(const Street& street, int32_t latitude, int32_t longitude) {
+  FullAddress candidate{.combined = {.street = street.name,
+                                     .subCity = street.admin.GetSubCity(),
+                                     .latitude = latitude,
+                                     .longitude = longitude}};
+  setAdminNames(candidate.combined, street.admin);
+  return candidate;
+}
+
+FullAddress candidateOf(const AdminCenter& admin) {
+  return {.combined = {.city = admin.city,
+                       .state = admin.state,
+                       .zipCode = admin.zipCode,
+                       .country = admin.country,
+                       .latitude = admin.latitude,
+                       .longitude = admin.longitude}};
+}
+
+struct sSortFullAddress {
+  int32_t distance;  // metres
+  FullAddress* address;
+
+  auto names() const {
+    const CombinedAddress& parts = address->combined;
+    return std::tie(parts.country, parts.state, parts.city, parts.street);
+  }
+  BaseIntLatLon position() const {
+    return {address->combined.latitude, address->combined.longitude};
+  }
+  bool operator<(const sSortFullAddress& other) const {
+    return distance != other.distance ? distance < other.distance : names() < other.names();
+  }
+  bool operator==(const sSortFullAddress& other) const {
+    return position() == other.position() && names() == other.names();
+  }
+};
+
+}  // namespace
+
+struct CandidateSearch::StreetLine {
+  StreetLine(const std::string& text, bool keepPunctuation) : isEmpty(text.empty()) {
+    ParseStreetText(text, street, crossStreet, houseNumber, keepPunctuation);
+  }
+  bool operator==(const StreetLine&) const = default;
+  void takeNumberForName() { street = std::exchange(houseNumber, "") + ' ' + street; }
+
+  bool isEmpty;
+  std::string street, crossStreet, houseNumber;
+};
+
+// A street that lacks the house number is offered only as long as none has it.
+class CandidateSearch::Findings {
+ public:
+  void addApproximate(FullAddress candidate) {
+    if (!isFound) candidates.push_back(std::move(candidate));
+  }
+  void addLocated(FullAddress candidate) {
+    if (!std::exchange(isFound, true)) candidates.clear();
+    candidates.push_back(std::move(candidate));
+  }
+
+  Candidates candidates;
+  bool isFound = false;
+};
+
+CandidateSearch::Candidates CandidateSearch::find(const FullAddress& request) const {
+  if (std::max(request.firstLine.size(), request.secondLine.size()) > longestSearchText) return {};
+  std::string first = Text::StringToUpper(request.firstLine);
+  Text::Trim(first);
+  const std::string second = cleaned(Text::StringToUpper(request.secondLine));
+  const auto search = [&](const StreetLine& line) {
+    return second.empty() ? DoNearbySearch(line, request.center)
+                          : findInAdmins(line, second, request);
+  };
+  const StreetLine plain(first, false), asTyped(first, true);
+  Candidates candidates = search(plain);
+  // A map may file O'HARA LANE with its punctuation.
+  if (candidates.empty() && asTyped != plain) candidates = search(asTyped);
+  SortSuggestedList(candidates, request.center);
+  return candidates;
+}
+
+CandidateSearch::Candidates CandidateSearch::findInAdmins(const StreetLine& line,
+                                                          const std::string& secondLine,
+                                                          const FullAddress& request) const {
+  std::vector<AdminCenter> admins;
+  map_.GetCityCandidateByPosition(secondLine, Text::StringToUpper(request.country), admins,
+                                  request.center);
+  if (line.isEmpty || std::ssize(admins) > map_.settings().endurableCountForSearch) {
+    Candidates cities;
+    std::ranges::transform(admins, std::back_inserter(cities), candidateOf);
+    return cities;
+  }
+  auto [candidates, isFound] = SearchInCities(line, admins);
+  if (isFound && !candidates.empty()) return candidates;
+  for (const AdminCenter& admin : admins) {
+    const Candidates nearby = DoNearbySearch(line, {admin.latitude, admin.longitude});
+    candidates.insert(candidates.end(), nearby.begin(), nearby.end());
+    if (candidates.size() > mostCandidates()) break;
+  }
+  return candidates;
+}
+
+CandidateSearch::Findings CandidateSearch::SearchInCities(
+    StreetLine line, const std::vector<AdminCenter>& admins) const {
+  Findings findings = TrySearchInCities(line, admins);
+  if (!findings.candidates.empty() || line.houseNumber.empty() || !line.crossStreet.empty())
+    return findings;
+  line.takeNumberForName();
+  return TrySearchInCities(line, admins);
+}
+
+CandidateSearch::Findings CandidateSearch::TrySearchInCities(
+    const StreetLine& line, const std::vector<AdminCenter>& admins) const {
+  Findings findings;
+  for (const AdminCenter& admin : admins) {
+    const Admin city(admin.country, admin.state, admin.city, "");
+    std::vector<StreetCandidate> names;
+    std::vector<FeatureId> ids;
+    int count = 0;
+    map_.GetStreetCandidates(city, line.street, count, names, ids);
+    for (size_t i = 0; i < names.size(); ++i) {
+      const Street street{names[i].name, city, ids[i]};
+      if (line.crossStreet.empty())
+        addHouse(street, line.houseNumber, true, findings);
+      else
+        addCrossings(street, line.crossStreet, findings);
+      if (findings.candidates.size() >= mostCandidates()) return findings;
+    }
+  }
+  return findings;
+}
+
+CandidateSearch::Candidates CandidateSearch::DoNearbySearch(StreetLine line,
+                                                            const BaseIntLatLon& center) const {
+  std::vector<Street> streets;
+  map_.GetStreetCandidatesNearby(line.street, center, streets);
+  Findings findings;
+  if (!line.crossStreet.empty() && streets.size() < mostCandidates()) {
+    for (const Street& street : streets)
+      if (findings.candidates.size() < mostCandidates())
+        addCrossings(street, line.crossStreet, findings);
+    return findings.candidates;
+  }
+  if (streets.empty() && !line.houseNumber.empty()) {
+    line.takeNumberForName();
+    map_.GetStreetCandidatesNearby(line.street, center, streets);
+  }
+  for (const Street& street : streets) addHouse(street, line.houseNumber, false, findings);
+  return findings.candidates;
+}
+
+void CandidateSearch::addCrossings(const Street& street, const std::string& crossStreet,
+                                   Findings& findings) const {
+  std::vector<XStreetInfo> crossings;
+  int count = 0;
+  map_.GetCrossStreetCandidates(street.admin, street.name, crossStreet, street.featureId, count,
+                                crossings);
+  for (const XStreetInfo& crossing : crossings) {
+    FullAddress candidate = candidateOn(street, crossing.latitude, crossing.longitude);
+    candidate.combined.crossStreet = crossing.name;
+    findings.addLocated(std::move(candidate));
+    if (findings.candidates.size() >= mostCandidates()) return;
+  }
+}
+
+bool CandidateSearch::addKnownHouses(const Street& street, const std::string& houseNumber,
+                                     Findings& findings) const {
+  const std::vector<StreetAddress> houses = map_.knownHouses(street, houseNumber);
+  for (const StreetAddress& house : houses) {
+    FullAddress candidate = candidateOn(street, house.latitude, house.longitude);
+    candidate.combined.houseNumber = house.houseNumber;
+    findings.addLocated(std::move(candidate));
+  }
+  return !houses.empty();
+}
+
+// Where the map knows the house to stand, else the middle of the road that has its number; without
+// a number, the street's middle. A house that may lie beyond the street's city is given with its
+// own.
+void CandidateSearch::addHouse(const Street& street, const std::string& houseNumber,
+                               bool staysInCity, Findings& findings) const {
+  if (!houseNumber.empty() && addKnownHouses(street, houseNumber, findings)) return;
+  StreetAddress address{
+      .houseNumber = houseNumber, .street = street.name, .subCity = street.admin.GetSubCity()};
+  setAdminNames(address, street.admin);
+  const int code = houseNumber.empty()
+                       ? map_.GetStreetMiddleAddress(street.featureId, &address)
+                       : map_.ValidateStreetAddress(street.featureId, &address, staysInCity);
+  Street there = street;
+  const Admin area(address.country, address.state, address.city, address.subCity);
+  if (code == Validation::located && area != street.admin) {
+    // The street goes on in another area, which keeps its own houses.
+    there = {street.name, staysInCity ? street.admin : area};
+    if (addKnownHouses(there, houseNumber, findings)) return;
+  }
+  FullAddress candidate = candidateOn(there, address.latitude, address.longitude);
+  candidate.combined.houseNumber = houseNumber;
+  if (code == SearchCode::success || code == Validation::located)
+    findings.addLocated(std::move(candidate));
+  else if (code == Validation::streetOnly)
+    findings.addApproximate(std::move(candidate));
+}
+
+void CandidateSearch::SortSuggestedList(Candidates& candidates, const BaseIntLatLon& center) const {
+  std::vector<sSortFullAddress> entries;
+  for (FullAddress& candidate : candidates) {
+    sSortFullAddress& entry = entries.emplace_back(sSortFullAddress{0, &candidate});
+    const Db::BinSegment way(toBinPoint(center), toBinPoint(entry.position()));
+    entry.distance = std::min(Db::toInt32(way.EarthDist()), map_.settings().adminSearchRadius);
+  }
+  std::stable_sort(entries.begin(), entries.end());
+  entries.erase(std::unique(entries.begin(), entries.end()), entries.end());
+  Candidates sorted;
+  for (const sSortFullAddress& entry : entries)
+    ConstructTwoBoxString(sorted.emplace_back(std::move(*entry.address)));
+  candidates = std::move(sorted);
+}
+
+}  // namespace micro

@@ -1,0 +1,58 @@
+#include "search/streets/StreetMatch.h"
+
+#include "search/common/Expect.h"
+#include "search/common/SearchText.h"
+
+namespace micro {
+namespace {
+
+const char* leadingDirection(std::string_view name) {
+  return Text::GetDirectionString(name.substr(0, name.find(' ')));
+}
+
+const char* trailingDirection(std::string_view name) {
+  return Text::GetDirectionString(name.substr(name.rfind(' ') + 1));
+}
+
+// CT and PKWY are normalised to the plural, as the index has it, but mostly mean the singular.
+std::string_view singular(std::string_view normalised) {
+  if (normalised.ends_with(" COURTS") || normalised.ends_with(" PARKWAYS"))
+    normalised.remove_suffix(1);
+  return normalised;
+}
+
+struct PrefixMatch final : StreetMatch {
+  bool Match(const std::string& pattern, const std::string& text) const override {
+    return text.starts_with(pattern);
+  }
+};
+
+struct ExactMatch final : StreetMatch {
+  bool Match(const std::string& pattern, const std::string& text) const override {
+    return text.find(pattern) != text.npos;
+  }
+};
+
+using FuzzyMatch = ExactMatch;
+
+}  // namespace
+
+NameMatch MatchStreetName(const std::string& candidate, const std::string& query,
+                          const std::string& normalizedQuery) {
+  if (candidate.starts_with(query)) return StrongMatch;
+  if (!normalisedStreet(candidate).starts_with(singular(normalizedQuery))) return NoMatch;
+  const char* direction = leadingDirection(query);
+  if (!direction) direction = trailingDirection(query);
+  return direction && direction == leadingDirection(candidate) ? StrongMatch : WeakMatch;
+}
+
+const StreetMatch* StreetMatchFactory::GetStretMatch(QueryType type) {
+  static const ExactMatch exact;
+  static const PrefixMatch prefix;
+  static const FuzzyMatch fuzzy;
+  if (type == QueryType::Exact) return &exact;
+  if (type == QueryType::Prefix) return &prefix;
+  return SEARCH_EXPECT(type == fuzzyQuery) ? &fuzzy : nullptr;
+}
+
+}  // namespace micro

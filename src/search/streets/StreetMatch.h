@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+#include "search/records/StreetRecords.h"
+
+// Whether a name on the map is the one that was asked for. Any thread.
+namespace micro {
+
+enum NameMatch : int { NoMatch = 0, WeakMatch = 1, StrongMatch = 2 };
+
+// Strong when the candidate begins with the query. Else, when it does so once both are normalised:
+// strong when it begins with the compass direction that the query names, weak when not.
+NameMatch MatchStreetName(const std::string& candidate, const std::string& query,
+                          const std::string& normalizedQuery);
+
+class StreetMatch {
+ public:
+  virtual bool Match(const std::string& pattern, const std::string& text) const = 0;
+
+ protected:
+  ~StreetMatch() = default;
+};
+
+struct StreetMatchFactory {
+  // For a prefix query the text must begin with the pattern, for an exact or a fuzzy one contain
+  // it. Null for what is no type.
+  static const StreetMatch* GetStretMatch(QueryType type);
+};
+
+}  // namespace micro

@@ -1,0 +1,359 @@
+#include <gmock/gmock.h>
+
+#include "region/Town.h"
+#include "search/OwnNames.h"
+#include "search/geocoding/AddressLines.h"
+#include "search/geocoding/GeoCodingImpl.h"
+#include "search/streets/RdSearcher.h"
+#include "search/streets/StSearcher.h"
+#include "support/StartedEngine.h"
+
+namespace {
+
+using namespace micro;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Texts = std::vector<std::string>;
+
+const char* const twoTowns = R"(
+      G     H
+      |     |
+  A---B-----C-------D-------E---F
+      |     |   x   |       |
+      I     J       K       L
+
+  M---N     O---P   Q---R   S---T
+
+  city "SAN JOSE" zip=95101 at=B
+  city "SAN JOSE HILLS" zip=95102 at=F
+  city "PORT NEW YORK" state="NEW YORK" zip=10001 at=T
+  road ABCD "MAIN STREET" left=1-59 right=2-60
+  road DEF "MAIN STREET" left=61-99 city="SAN JOSE HILLS"
+  road GBI "NORTH OAK AVENUE"
+  road HCJ "SOUTH OAK AVENUE"
+  road DK "PEÑA ROAD" left=20-10
+  road EL "ELM LANE" city="SAN JOSE HILLS"
+  road MN "101 HIGHWAY"
+  road OP "O'NEIL COURT"
+  road QR "MAINE WAY"
+  road ST "DOCK STREET" city="PORT NEW YORK"
+  house x "MAIN STREET" number=44
+  house R "MAINE WAY" number=7
+  airport M "SAN JOSE FIELD" code=SJC
+  airport N "SANTA FIELD" code=SAF
+)";
+
+class Geocoding : public testing::Test {
+ protected:
+  Geocoding() { EXPECT_EQ(service.Initialize(), 1); }
+
+  region::Point node(char letter) const {
+    return engine.map.region().nodes[engine.map.region().letters.at(letter)];
+  }
+  BaseIntLatLon at(char letter) const { return {node(letter).y / 10, node(letter).x / 10}; }
+  // Whether something lies at a share of the way between two nodes.
+  template <typename Record>
+  bool lies(const Record& found, const char* ends, double share = 0.5) const {
+    const region::Point a = node(ends[0]), b = node(ends[1]);
+    const region::Point wanted{a.x + static_cast<int32_t>(share * (b.x - a.x)),
+                               a.y + static_cast<int32_t>(share * (b.y - a.y))};
+    return region::distance(ownNames::pointOf(found.latitude, found.longitude), wanted) < 3;
+  }
+  std::vector<FullAddress> find(const std::string& first, const std::string& second) {
+    std::vector<FullAddress> candidates;
+    EXPECT_EQ(service.GetAddressCandidates({first, second, at('A')}, candidates), 0);
+    return candidates;
+  }
+
+  StartedEngine engine{twoTowns};
+  ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
+  const Admin sanJose{"USA", "CALIFORNIA", "SAN JOSE", ""};
+};
+
+TEST_F(Geocoding, FindsWhatTwoLinesMean) {
+  const std::string jose = "|SAN JOSE, CALIFORNIA", hills = "|SAN JOSE HILLS, CALIFORNIA";
+  const struct {
+    const char *first, *second;
+    Texts lines;
+    const char* ends = nullptr;  // between which the first candidate lies
+  } cases[] = {
+      {"25 main st", "san jose, california", {"25 MAIN STREET" + jose}, "BC"},
+      {"25 main", "San Jose", {"25 MAIN STREET" + jose}, "BC"},  // not MAINE WAY, which has no 25
+      {"main", "san jose usa", {"MAIN STREET" + jose, "MAINE WAY" + jose}, "AB"},
+      {"95 main st", "san jose", {"95 MAIN STREET" + jose, "95 MAIN STREET" + hills}, "CD"},
+      {"95 main st", "", {"95 MAIN STREET" + hills}, "EF"},
+      {"44 main st", "san jose", {"44 MAIN STREET" + jose}, "xx"},
+      {"44 main st",
+       "",
+       {"44 MAIN STREET" + jose},
+       "xx"},  // once, though two cities' streets lead there
+      {"44-2 main st", "san jose", {"44-2 MAIN STREET" + jose, "44-2 MAIN STREET" + hills}, "CD"},
+      {"7 main", "san jose", {"7 MAIN STREET" + jose, "7 MAINE WAY" + jose}, "AB"},  // on no range
+      {"oak ave", "san jose", {"NORTH OAK AVENUE" + jose, "SOUTH OAK AVENUE" + jose}},
+      {"s oak ave", "san jose", {"SOUTH OAK AVENUE" + jose}},
+      {"main st @ s oak",
+       "95101",
+       {"MAIN STREET @ NORTH OAK AVENUE" + jose, "MAIN STREET @ SOUTH OAK AVENUE" + jose},
+       "BB"},
+      {"elm and main street",
+       " , ",
+       {"MAIN STREET @ ELM LANE" + jose, "MAIN STREET @ ELM LANE" + hills},
+       "EE"},
+      {"101 hwy", "san jose", {"101 HIGHWAY" + jose}, "MN"},
+      {"101 hwy", "", {"101 HIGHWAY" + jose}, "MN"},
+      {"peña road", "san jose", {"PEÑA ROAD" + jose}, "DK"},
+      {"peña rd", "san jose", {"PEÑA ROAD" + jose}, "DK"},
+      {"o'neil ct", "san jose", {"O'NEIL COURT" + jose}, "OP"},
+      {"dock st", "port new york", {"DOCK STREET|PORT NEW YORK, NEW YORK"}},
+      {"", "san", {jose, hills}, "BB"},
+      {"", "9510", {jose + " 95101", hills + " 95102"}},
+      {"", "san jose california 95101", {jose + " 95101"}},
+      {"", "san jose 10001", {jose}},
+      {"", "777", {}},
+      {"nowhere road", "san jose", {}},
+  };
+  for (const auto& [first, second, wanted, ends] : cases) {
+    SCOPED_TRACE(std::string(first) + " / " + second);
+    const std::vector<FullAddress> candidates = find(first, second);
+    Texts lines;
+    for (const FullAddress& found : candidates)
+      lines.push_back(found.firstLine + '|' + found.secondLine);
+    EXPECT_EQ(lines, wanted);
+    EXPECT_TRUE(!ends || candidates.empty() || lies(candidates[0].combined, ends));
+  }
+}
+
+TEST_F(Geocoding, SplitsOneLine) {
+  const struct {
+    const char *text, *country, *wanted;
+  } cases[] = {
+      {"12 Main St., San Jose, California 95101, USA", "",
+       "12 MAIN ST|SAN JOSE CALIFORNIA 95101|USA"},
+      {"main st san jose 95101 california", "USA", "MAIN ST|SAN JOSE CALIFORNIA 95101|USA"},
+      {"main st 95101 new york", "USA", "MAIN ST|NEW YORK 95101|USA"},
+      {"12-14 main st san jose", "USA", "12 14 MAIN ST|SAN JOSE|USA"},
+      {"california 95101", "USA", "|CALIFORNIA|USA"},
+      {"main st san jose 95101", "", "MAIN ST SAN JOSE| 95101|"},
+      {"main st usa", "CAN", "MAIN ST||CAN"},
+      {"95101", "", "|95101|"},
+      {",", "", "||"},
+  };
+  for (const auto& [text, country, wanted] : cases) {
+    FullAddress address{.country = country};
+    EXPECT_EQ(service.SplitOnebox(text, address), 0);
+    EXPECT_EQ(address.firstLine + '|' + address.secondLine + '|' + address.country, wanted);
+  }
+  FullAddress address;
+  EXPECT_EQ(service.SplitOnebox("", address), -8);
+}
+
+TEST_F(Geocoding, ListsAdminAreasAndAirports) {
+  Texts texts;
+  EXPECT_EQ(service.GetCountryList(texts), 0);
+  EXPECT_EQ(service.GetStateCandidates("usa", "new", texts), 0);
+  EXPECT_EQ(service.GetStateCandidates("can", "new", texts), -8);
+  EXPECT_THAT(texts, ElementsAre("USA", "NEW YORK"));
+
+  std::vector<CityCenterAddress> cities;
+  const auto names = [&] {
+    Texts all;
+    for (const CityCenterAddress& city : cities) all.push_back(city.city);
+    return all;
+  };
+  int count = 0;
+  EXPECT_EQ(service.GetCityCandidates("usa", "california", "san", count, cities), 0);
+  EXPECT_THAT(names(), ElementsAre("SAN JOSE", "SAN JOSE HILLS"));
+  EXPECT_EQ(service.GetZipCandidate("10001", count, cities), 0);
+  EXPECT_THAT(names(), ElementsAre("PORT NEW YORK"));
+  EXPECT_EQ(service.GetNearestCities("usa", cities, at('T').lat, at('T').lon, 1000), 0);
+  EXPECT_THAT(names(), ElementsAre("PORT NEW YORK", "SAN JOSE HILLS"));
+  CityCenterAddress city{.city = "SAN JOSE HILLS", .state = "CALIFORNIA", .country = "USA"};
+  EXPECT_EQ(service.ValidCityCenterAddress(&city), 0);
+  EXPECT_TRUE(lies(city, "FF"));
+
+  std::vector<AdminCenter> admins;
+  const BaseIntLatLon position = at('A');
+  EXPECT_EQ(service.GetAdminCandidates("777", "USA", admins, &position), -5);
+  EXPECT_EQ(service.GetAdminCandidates("", "", admins, nullptr), -8);
+  EXPECT_EQ(service.GetAdminCandidates("", "", admins, &position), 0);
+  ASSERT_EQ(admins.size(), 3u);
+  EXPECT_EQ(admins[0].GetDisplayString(), "SAN JOSE, CALIFORNIA, USA");
+
+  std::vector<tagAirportInfo> airports;
+  EXPECT_EQ(service.GetAirportList("", airports), 0);
+  EXPECT_EQ(airports.size(), 2u);
+  EXPECT_EQ(service.GetAirportList("sj", airports), 0);
+  ASSERT_EQ(airports.size(), 1u);
+  EXPECT_EQ(airports[0].name + '|' + airports[0].city, "SAN JOSE FIELD|SAN JOSE");
+  EXPECT_TRUE(lies(airports[0], "MM"));
+}
+
+TEST_F(Geocoding, PlacesHouseNumbers) {
+  const auto house = [&](const std::string& text) {
+    std::vector<StreetAddress> found;
+    EXPECT_EQ(service.GetDoorNumberCandidates("usa", "california", "san jose", text, found), 0);
+    EXPECT_EQ(found.size(), 1u) << text;
+    return found.empty() ? StreetAddress() : found[0];
+  };
+  EXPECT_TRUE(lies(house("main st 44"), "xx"));
+  EXPECT_EQ(house("main st 44").matchKind, StreetAddress::PointExact);
+  EXPECT_TRUE(lies(house("main st 1"), "AB", 0.05));
+  EXPECT_TRUE(lies(house("main st 60"), "CD", 0.95));
+  EXPECT_TRUE(lies(house("peña road 12"), "DK", 0.77));
+  EXPECT_EQ(house("peña road 12").houseNumber, "12号");
+  EXPECT_EQ(house("main street 95").houseNumber, "");  // lies in the next city
+
+  DoorNumberRange range;
+  EXPECT_EQ(service.GetDoorNumberRange("usa", "california", "san jose", "main street", range), 0);
+  EXPECT_EQ(range.first + '-' + range.last, "1-99");
+  EXPECT_EQ(service.GetDoorNumberRange("usa", "california", "san jose", "peña road", range), 0);
+  EXPECT_EQ(range.first + '-' + range.last, "10-20");
+
+  const auto validate = [&](const char* number, const char* street) {
+    StreetAddress address{.houseNumber = number,
+                          .street = street,
+                          .city = "SAN JOSE",
+                          .state = "CALIFORNIA",
+                          .country = "USA"};
+    return std::pair(service.ValidateStreetAddress(&address), address.city);
+  };
+  EXPECT_THAT(validate("95", "Main Street"), testing::Pair(102, "SAN JOSE HILLS"));
+  EXPECT_EQ(validate("500", "MAIN STREET").first, 101);
+  EXPECT_EQ(validate("5", "MAIN").first, 100);
+  EXPECT_EQ(validate("", "MAIN STREET").first, -8);
+  StreetAddress middle{
+      .street = "maine way", .city = "SAN JOSE", .state = "CALIFORNIA", .country = "USA"};
+  EXPECT_EQ(service.GetStreetMiddleAddress(&middle), 0);
+  EXPECT_TRUE(lies(middle, "QR"));
+}
+
+TEST_F(Geocoding, ListsStreetsAndTheirCrossings) {
+  int count = 0;
+  std::vector<StreetCandidate> streets;
+  EXPECT_EQ(service.GetStreetCandidates("usa", "california", "san jose", "ma", count, streets), 0);
+  EXPECT_EQ(count, 2);
+  EXPECT_EQ(service.GetStreetCandidates("usa", "", "san jose", "ma", count, streets), -8);
+
+  std::vector<XStreetInfo> crossings;
+  EXPECT_EQ(service.GetCrossStreetCandidates("usa", "california", "san jose", "main st", "", count,
+                                             crossings),
+            0);
+  ASSERT_EQ(crossings.size(), 4u);
+  const char* const junctions[] = {"BB", "DD", "CC", "EE"};  // by city, then by name
+  for (size_t i = 0; i < 4; ++i) EXPECT_TRUE(lies(crossings[i], junctions[i])) << crossings[i].name;
+}
+
+TEST_F(Geocoding, SearchersGiveTheFeaturesOfAStreet) {
+  const GeoCodingReaderGuard reader;
+  RdSearcher roads(*reader);
+  ASSERT_TRUE(roads.Search({QueryType::Exact, sanJose, "NORTH OAK AVENUE"}));
+  EXPECT_THAT(roads.roadIds(), testing::IsSupersetOf({engine.road("GB"), engine.road("BI")}));
+  std::vector<Admin> admins;
+  std::set<std::string> names;
+  roads.GetAddress(engine.road("GB"), admins, names);
+  EXPECT_THAT(admins, ElementsAre(sanJose, sanJose));
+  EXPECT_THAT(names, ElementsAre("NORTH OAK AVENUE"));
+
+  CityQuery cities(QueryType::Prefix, {"USA", "", "SAN", ""});
+  cities.limit = 1;
+  EXPECT_TRUE(AdSearcher(*reader).SearchCity(cities, admins));
+  EXPECT_THAT(admins, ElementsAre(sanJose));
+
+  StreetQuery query(QueryType::Prefix);
+  query.name = "MAIN";
+  query.box = {-BinPoint::MaxX, -BinPoint::MaxY, BinPoint::MaxX, BinPoint::MaxY};
+  StSearcher searcher(*reader);
+  EXPECT_FALSE(searcher.Search(query));  // of no admin area
+  query.adminId = engine.id("AD", 0);
+  std::vector<Street> streets;
+  EXPECT_TRUE(searcher.SearchStreet(query, streets));
+  ASSERT_EQ(streets.size(), 2u);
+  EXPECT_EQ(streets[1].name, "MAINE WAY");
+  EXPECT_EQ(streets[1].admin, sanJose);
+}
+
+TEST_F(Geocoding, AnyTextIsSafe) {
+  std::string words;
+  while (words.size() < 1000000) words += "A ";
+  ASSERT_EQ(ServicePoiQuery::GetInstance()->Initialize(), 1);
+  for (const std::string& text :
+       {std::string(), words, std::string(1000000, 'x'), std::string(999, ','),
+        std::string("\xF0\x9F"), std::string("MAIN \xC3"), std::string(30, '9'),
+        std::string(30, '9') + " MAIN ST", "MAIN ST " + std::string(30, '9'), std::string("%s%n"),
+        std::string("A\0B", 3), std::string("!;!;")}) {
+    FullAddress address{.country = "USA"};
+    service.SplitOnebox(text, address);
+    find(address.firstLine, address.secondLine);
+    find(text, "");
+    find(text, "SAN JOSE");
+    EXPECT_THAT(find("MAIN ST", text + " X"), IsEmpty());
+    std::vector<StreetAddress> houses;
+    service.GetDoorNumberCandidates("USA", "CALIFORNIA", "SAN JOSE", text, houses);
+    for (const StreetAddress& house : houses) EXPECT_EQ(house.houseNumber, "");
+    std::vector<PoiItem> items;
+    const BaseDoubleLatLon centre{0, 0};
+    ServicePoiQuery::GetInstance()->SearchAirport(text.c_str(), &centre, 5, items);
+    EXPECT_THAT(items, IsEmpty());
+  }
+}
+
+TEST(GeocodingWithoutMap, AnswersWithCodes) {
+  ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
+  std::vector<tagAirportInfo> airports;
+  EXPECT_EQ(service.Initialize(), 0);
+  EXPECT_EQ(service.GetAirportList("", airports), -10);
+  {
+    const StartedEngine engine(twoTowns);
+    EXPECT_EQ(service.Initialize(), 1);
+  }
+  EXPECT_EQ(service.GetAirportList("", airports), -2);
+}
+
+TEST(StreetTexts, AreTakenApart) {
+  for (const auto& [line, wanted] : {std::pair{"12 MAIN ST AND 1ST AVE", "12|MAIN ST|1ST AVE"},
+                                     {"OAK AT MAIN ST.", "|MAIN ST|OAK"},
+                                     {"MAIN@1ST", "|MAIN 1ST|"},
+                                     {"101", "|101|"},
+                                     {"#12-34 5TH", "12-34|5TH|"}}) {
+    std::string street, crossStreet, number;
+    ParseStreetText(line, street, crossStreet, number);
+    EXPECT_EQ(number + '|' + street + '|' + crossStreet, wanted);
+  }
+  std::set<std::string> names;
+  RdSearcher::ParseStreetName("%ON=7,Main St|x%AN=3,Elm%ON=3,Oak%&R=4,I 80", names);
+  EXPECT_THAT(names, ElementsAre("ELM", "I 80", "MAIN ST"));
+  EXPECT_FALSE(StreetMatchFactory::GetStretMatch(QueryType::Prefix)->Match("MAIN", "N MAIN"));
+  EXPECT_TRUE(StreetMatchFactory::GetStretMatch(QueryType::Exact)->Match("MAIN", "N MAIN"));
+  EXPECT_EQ(StreetMatchFactory::GetStretMatch(QueryType{4}), nullptr);
+}
+
+TEST(StreetTexts, HouseNumbersLieInRanges) {
+  const struct {
+    const char *number, *from, *to;
+    bool isInside;
+  } cases[] = {{"13", "2", "98", true},         {"12", "98", "2", true},
+               {"99", "2", "98", false},        {"12", "A2", "A98", false},
+               {"A12", "a2", "a98", true},      {"12B", "2", "98", false},
+               {"4294967308", "2", "98", false}};
+  for (const auto& [number, from, to, isInside] : cases) {
+    const StreetAddress address{.houseNumber = number};
+    EXPECT_EQ(RdSearcher::IsInDoorNumberRange(&address, {from, to}), isInside) << number;
+  }
+}
+
+TEST(MadeTown, EverythingIsFoundByItsOwnName) {
+  const StartedEngine engine(region::Town{26, 26}.make(),
+                             {.index = region::Index::Blocks, .twoFiles = true});
+  ASSERT_EQ(ServiceGeoCoding::GetInstance()->Initialize(), 1);
+  ASSERT_EQ(ServicePoiQuery::GetInstance()->Initialize(), 1);
+  ASSERT_EQ(ServiceRgc::GetInstance()->Initialize(), 1);
+  const region::Region& map = engine.map.region();
+  for (const ownNames::Verdict& verdict :
+       {ownNames::streets(map, false), ownNames::streets(map, true), ownNames::houses(map),
+        ownNames::places(map, true), ownNames::nearestStreets(map, 200)}) {
+    EXPECT_GT(verdict.asked, 0u);
+    EXPECT_THAT(verdict.missed, IsEmpty());
+  }
+}
+
+}  // namespace
