@@ -1,0 +1,60 @@
+#include "server/replies/AbstractResponse.h"
+
+#include "messages/Constants.h"
+
+namespace Qz::Offboard {
+
+using Common::Util;
+
+void logReply(const std::string& message) { Util::log_debug("CServerResponse", message, true); }
+void logSpeech(const std::string& message) { Util::log_debug("DsrService", message, true); }
+
+// The request is forgotten before the callback, which may send the next one under the same id.
+void AbstractResponse::GetResponse(const Proxies::CServerRequest& request, std::string_view name,
+                                   std::string_view data) {
+  const std::lock_guard guard(lock_);
+  logReply("Action=" + std::string(name) + ";Size=" + std::to_string(data.size()));
+  if (observer_) observer_->ClearCServerRequest(request);
+  if (name != Constants::PACKAGE_SSO_TOKEN && state_ != State::Closed) HandleResponse(name, data);
+  if (!timer_.ActionStarted()) return;
+  timer_.EndAction(data.size());
+  timer_.RecordMISLog(DerUvo::Events::MISLogAttr_Timestamp, Util::GetTimestampInMs());
+  sendRoundTrip();
+}
+
+void AbstractResponse::NetworkError(QzUrl::ErrorCode code, const Proxies::CServerRequest& request) {
+  constexpr size_t sizeOfAFailure = 4;  // what the usage log's readers take for one
+  const std::lock_guard guard(lock_);
+  logReply("NetworkError:" + std::to_string(code));
+  if (observer_) observer_->ClearCServerRequest(request);
+  fail(code);
+  if (!timer_.ActionStarted()) return;
+  timer_.EndAction(sizeOfAFailure);
+  sendRoundTrip();
+}
+
+void AbstractResponse::ReplyEnded(const Proxies::CServerRequest&) {
+  const std::lock_guard guard(lock_);
+  fail(QzUrl::FAILED);
+}
+
+void AbstractResponse::refuse() {
+  const std::lock_guard guard(lock_);
+  fail(QzUrl::UNSUPPORTED);
+}
+
+void AbstractResponse::Cancel() {
+  const std::lock_guard guard(lock_);
+  state_ = State::Closed;
+}
+
+void AbstractResponse::fail(QzUrl::ErrorCode code) {
+  if (state_ == State::Waiting) HandleError(code);
+  state_ = State::Closed;
+}
+
+void AbstractResponse::sendRoundTrip() {
+  if (observer_) observer_->SendMisLog(timer_.BuildMISLogRequest());
+}
+
+}  // namespace Qz::Offboard

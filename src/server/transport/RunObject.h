@@ -1,0 +1,47 @@
+#pragma once
+
+#include <chrono>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "server/transport/CServerRequest.h"
+
+namespace Qz::Network {
+
+// Takes one request through its attempts and tells its handler what came of it. For one worker at
+// a time.
+class RunObject {
+ public:
+  explicit RunObject(Proxies::RequestPtr request) : request_(std::move(request)) {}
+
+  Proxies::CServerRequest& request() const { return *request_; }
+
+  // One attempt each. OK means that nothing is left to do: the handler has its reply or its error,
+  // or the request was cancelled. Any other code is a transport error, which is not yet reported.
+  QzUrl::ErrorCode Run();
+  QzUrl::ErrorCode RunGet();
+  QzUrl::ErrorCode HttpChunkRun(std::chrono::milliseconds limit);
+
+  void NetworkError(QzUrl::ErrorCode code) const;
+
+ private:
+  void BuildRequest();
+  QzUrl::ErrorCode runStreamed();
+  // False when they are damaged; none of them is handed on then.
+  bool handOnPackages(std::string_view bytes);
+  void handOn(const Proxies::PackageView& package);
+  // Both end the request.
+  void NetworkRequestFinished(std::string_view body);
+  void finish() const;
+
+  const Proxies::RequestPtr request_;
+  std::vector<char> body_;  // the same for every attempt
+  // A repeated stream begins anew, but the handler gets only the packages that it lacks.
+  using Names = std::multiset<std::string, std::less<>>;
+  Names handedOn_;
+  Names toSkip_;
+};
+
+}  // namespace Qz::Network
