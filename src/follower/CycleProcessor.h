@@ -1,0 +1,48 @@
+#pragma once
+
+#include <optional>
+
+#include "follower/FollowerState.h"
+#include "follower/GuidanceVoice.h"
+#include "follower/Rerouting.h"
+#include "follower/TileSupply.h"
+#include "follower/prediction/NavPredictor.h"
+
+namespace Qz::Navigation {
+
+// Turns what the engine found in a cycle into the follower's position, a status for the service,
+// prompts, and requests for tiles and routes. The caller holds the process lock.
+class CycleProcessor {
+ public:
+  CycleProcessor(FollowerState& state, GuidanceVoice& voice) : state_(state), voice_(voice) {}
+
+  // Takes the route lock, and lets go of it before anything is played or published.
+  void ProcessNavEngineNotification(const NavEngineNotification& notification);
+  void StopPrediction();
+
+ private:
+  struct Outcome {
+    std::optional<NavAgentStatus> status;
+    std::optional<GuidanceVoice::Prompt> prompt;
+    bool hasAskedForRoute = false;
+  };
+
+  Outcome evaluate(const NavEngineNotification& notification);
+  void takePosition(const NavEngineNotification& notification);
+  Outcome guide(const NavEngineNotification& notification);
+  bool isAtEndOfKnownRoute() const;
+  Outcome endOfKnownRoute();
+  bool hasDeviated(const NavEngineIndicator& found);
+  void followOnRoute(NavAgentStatus& record);
+  void checkSpeed(float limit, int32_t roadType, NavAgentStatus& record);
+  void updateArrival(const NavEngineIndicator& found);
+  void predict(const NavAgentStatus& record);
+
+  FollowerState& state_;
+  GuidanceVoice& voice_;
+  TileSupply tiles_{state_};
+  Rerouting rerouting_{state_};
+  std::optional<NavPredictor> predictor_;
+};
+
+}  // namespace Qz::Navigation

@@ -1,0 +1,278 @@
+#include "follower/GuidanceVoice.h"
+
+#include <algorithm>
+
+#include "follower/route/LogLine.h"
+#include "follower/route/Shapes.h"
+#include "prompts/AudioManager.h"
+
+namespace Qz::Navigation {
+
+namespace {
+
+using Guidance::AudioData;
+using Guidance::firstDynamicAudioId;
+
+constexpr int32_t rerouteClip = 29;
+constexpr int32_t chimeClip = 64;  // in the place of a prompt while guidance isn't spoken
+
+// Empty when there are no clips.
+template <class Events>
+Segment::Audio nodeOf(Events&& clips) {
+  auto node = std::make_shared<Guidance::AudioDataNode>();
+  node->FromAudioVector(clips);
+  return node->children.empty() ? nullptr : node;
+}
+
+template <class Condition>
+Guidance::Clips clipsOf(const Segment::Audio& node, Condition condition) {
+  Guidance::Clips clips;
+  if (!node) return clips;
+  for (const auto& child : node->children)
+    if (child->audio && condition(*child->audio)) clips.push_back(child->audio);
+  return clips;
+}
+
+int32_t headingAtStartOf(const Segment& segment) {
+  const Point* first = nullptr;
+  for (const Edge& edge : segment.edges) {
+    for (const Point& point : edge.points) {
+      if (!first) first = &point;
+      if (point != *first) return static_cast<int32_t>(GetHeadingToNorth(*first, point));
+    }
+  }
+  return -1;
+}
+
+// The host's clips come by their ids alone.
+bool beginsWithBadClip(const Segment::Audio& node) {
+  const AudioData* clip =
+      node && !node->children.empty() ? node->children[0]->audio.get() : nullptr;
+  return clip && clip->audioId < firstDynamicAudioId && !clip->data.empty();
+}
+
+std::string doneFlagsOf(const Segment& segment) {
+  std::string text;
+  for (const bool done :
+       {segment.infoDone, segment.prepareDone, segment.actionDone, segment.adiDone})
+    text += done ? "1," : "0,";
+  return text;
+}
+
+DerUvo::Events::VoiceGuidanceType guidanceTypeOf(PromptKind kind) {
+  using namespace DerUvo::Events;
+  if (kind == PromptKind::INFO) return VOICE_GUIDANCE_TYPE_INFO;
+  return kind == PromptKind::PREP ? VOICE_GUIDANCE_TYPE_PREPARE : VOICE_GUIDANCE_TYPE_ACTION;
+}
+
+}  // namespace
+
+std::shared_ptr<Guidance::AudioManager> GuidanceVoice::manager() const {
+  return state_.service->GetAudioManager();
+}
+
+std::shared_ptr<Guidance::AudioManager> GuidanceVoice::speaker() const {
+  return state_.enableAudio ? manager() : nullptr;
+}
+
+// ---- Directions
+
+std::optional<GuidanceVoice::Prompt> GuidanceVoice::choosePrompt(bool userRequested,
+                                                                 int32_t segmentIndex) {
+  const RoutePosition& position = state_.position;
+  const NavigationMode mode = state_.navigationMode;
+  if (mode != NavigationMode::NoRoute && segmentIndex >= 0) {
+    Prompt prompt = BuildNormalComposeParam(segmentIndex);
+    const Segment* segment = state_.routes.GetSegmentByIndex(position.routeId, segmentIndex);
+    prompt.audioType = PromptKind::INFO;
+    prompt.distance = segment ? segment->lengthInMeters : 0;
+    return prompt;
+  }
+  if (mode != NavigationMode::Guidance) {
+    logLine(agentTag, "PlayVoiceGuidance() bad playType.");
+    return std::nullopt;
+  }
+
+  const std::optional<PromptKind> kind = CheckSegmentAudio(userRequested);
+  if (!kind) return std::nullopt;
+  Prompt prompt;
+  if (kind == PromptKind::ADI) {
+    prompt.dataAudio = position.segment()->dataAudio;
+    prompt.heading = headingAtStartOf(*position.segment());
+  } else {
+    if (!userRequested) state_.service->BroadcastGuidancePlayNotification(guidanceTypeOf(*kind));
+    prompt = BuildNormalComposeParam(position.index.segment);
+    prompt.distance = position.distanceToTurn;
+  }
+  prompt.audioType = *kind;
+  return prompt;
+}
+
+std::optional<PromptKind> GuidanceVoice::CheckSegmentAudio(bool repeat) {
+  const RoutePosition& position = state_.position;
+  Segment* segment = position.segment();
+  const auto audio = manager();
+  if (!segment || (audio && audio->IsPlayingAudio())) return std::nullopt;
+
+  const Approach approach{
+      .distance = position.distanceToTurn,
+      .speed = state_.drive.speed,
+      .onRoute = state_.onRoute,
+      .isAtStart = position.index.segment == 0 && !state_.drive.nearDestination,
+      .repeat = repeat,
+      .muted = !state_.enableAudio,
+  };
+  std::string trace = doneFlagsOf(*segment) + ' ';
+  const auto kind = decidePrompt(*segment, position.segment(1), approach, trace);
+  if (!kind) return std::nullopt;
+  if (!repeat && !approach.muted && !isAudioReady(*segment, *kind)) {
+    if (postponePrompt(*segment, *kind)) return std::nullopt;
+    trace += " waiting for audio ";
+  }
+  logLine(agentTag, "CheckSegmentAudio() flags:", repeat, ',', state_.onRoute, ',', state_.onRoad,
+          ' ', trace, ' ', doneFlagsOf(*segment), "  retType = ", *kind, " retVal = 1");
+  return kind;
+}
+
+bool GuidanceVoice::isAudioReady(const Segment& segment, PromptKind kind) const {
+  if (!state_.drive.audioReady) return false;
+  if (kind != PromptKind::ADI) return true;
+  const auto audio = manager();
+  return segment.dataAudio &&
+         std::ranges::all_of(segment.dataAudio->children, [&](const auto& child) {
+           return !audio || audio->CheckAudioCache(child->audio);
+         });
+}
+
+GuidanceVoice::Prompt GuidanceVoice::BuildNormalComposeParam(int32_t segmentIndex) const {
+  Prompt prompt;
+  prompt.heading = -1;
+  const Route* route = state_.position.route();
+  if (!route) return prompt;
+  prompt.destinationAudio = route->destinationAudio;
+
+  const Segment* current = route->segment(segmentIndex);
+  if (!current) return prompt;
+  prompt.dataAudio = current->dataAudio;
+  prompt.actionAudio = current->actionAudio;
+  prompt.prepareAudio = current->prepareAudio;
+  prompt.infoAudio = current->infoAudio;
+  prompt.tightTurn = current->endsInTightTurn();
+  prompt.turnType = current->turnType;
+  prompt.exitNumber = current->exitNumber;
+
+  if (const Segment* next = route->segment(segmentIndex + 1)) {
+    prompt.nextDataAudio = next->dataAudio;
+    prompt.nextTightTurn = next->endsInTightTurn();
+    prompt.nextTurnType = next->turnType;
+    prompt.nextExitNumber = next->exitNumber;
+    if (beginsWithBadClip(next->dataAudio))
+      Common::Util::log_error(agentTag, "PlayVoiceGuidance() bad segment audio!", true);
+  }
+  if (const Segment* secondNext = route->segment(segmentIndex + 2))
+    prompt.secondNextDataAudio = secondNext->dataAudio;
+  return prompt;
+}
+
+bool GuidanceVoice::play(const Prompt& prompt, bool userRequested) {
+  const auto audio = manager();
+  if (!audio) return false;
+  if (!state_.enableAudio) {
+    audio->PlayNavigationAudio(chimeClip, Guidance::PLAY_PRIORITY_HIGH);
+    return false;
+  }
+  audio->PlayGuidanceAudio(prompt, userRequested);
+  return true;
+}
+
+// ---- Alerts
+
+void GuidanceVoice::announceReroute() {
+  const auto audio = speaker();
+  if (!audio) return;
+  audio->CancelAllAudioRequests();
+  audio->PlayNavigationAudio(rerouteClip, Guidance::PLAY_PRIORITY_HIGH);
+}
+
+void GuidanceVoice::PlayCameraAhead() {
+  if (const auto audio = speaker()) audio->PlayCameraAhead();
+}
+
+void GuidanceVoice::PlaySpeedTrap(int32_t distance) {
+  if (const auto audio = speaker()) audio->PlaySpeedTrap(distance);
+}
+
+void GuidanceVoice::PlayIncident(int32_t distance, int32_t type, const ClipEvents& street,
+                                 const ClipEvents& location, int32_t laneClosed) {
+  if (const auto audio = speaker())
+    audio->PlayIncident(distance, type, nodeOf(street), nodeOf(location), laneClosed);
+}
+
+// ---- Clips
+
+void GuidanceVoice::AddAudio(const Events::Internal::Guidance& guidance) {
+  const auto destination = std::make_shared<Guidance::AudioDataNode>();
+  destination->FromAudioVector(guidance.allDestination());
+  const auto save = [this](auto&& clips, Segment::Audio& kept) {
+    if (auto node = nodeOf(clips)) kept = std::move(node);
+    SendRequestForAudio(kept);
+  };
+  for (const auto& routeAudio : guidance.allRouteAudio()) {
+    Route* route = state_.routes.GetRouteById(idOf(routeAudio.getRouteId()));
+    if (!route) continue;
+    for (const auto& audio : routeAudio.allSegmentAudio()) {
+      Segment* segment = route->segment(audio.getSegmentIndex());
+      if (!segment) continue;
+      save(audio.allData(), segment->dataAudio);
+      save(audio.allActionData(), segment->actionAudio);
+      save(audio.allPrepData(), segment->prepareAudio);
+      save(audio.allInfoData(), segment->infoAudio);
+    }
+    route->destinationAudio = destination;
+    SendRequestForAudio(destination);
+  }
+  state_.drive.audioReady = true;
+}
+
+void GuidanceVoice::SendRequestForAudio(const Segment::Audio& node) {
+  const auto isMissing = [](const AudioData& clip) {
+    return clip.audioId >= firstDynamicAudioId && clip.data.empty();
+  };
+  if (const auto audio = manager()) audio->AddAudioRequests(clipsOf(node, isMissing));
+}
+
+void GuidanceVoice::RetrieveTrafficSummaryAudios(const Events::Internal::TrafficSegment& segment) {
+  for (const auto& incident : segment.allIncidents()) {
+    SendRequestForAudio(nodeOf(incident.allStreetAudio()));
+    SendRequestForAudio(nodeOf(incident.allLocationAudio()));
+  }
+}
+
+void GuidanceVoice::synthesizeStreetNames(Route& route) {
+  const auto audio = manager();
+  if (!audio) return;
+  const auto isUnspoken = [](const AudioData& clip) { return clip.isTts && clip.data.empty(); };
+  std::optional<int32_t> turnInto;
+  for (const auto& segment : route.segments) {
+    if (!segment->displayStreetName.empty())
+      segment->dataAudio = audio->BuildTTSAudioNode(turnInto, segment->displayStreetName);
+    if (segment->dataAudio) audio->AddAudioRequests(clipsOf(segment->dataAudio, isUnspoken));
+    turnInto = segment->turnType;
+  }
+}
+
+void GuidanceVoice::forgetClips() {
+  const auto audio = manager();
+  if (!audio) return;
+  audio->CancelAllAudioRequests();
+  audio->RemoveTemporaryFiles();
+}
+
+void GuidanceVoice::silence() {
+  const auto audio = manager();
+  if (!audio) return;
+  audio->CancelAllAudioRequests();
+  audio->StopPlaying();
+}
+
+}  // namespace Qz::Navigation

@@ -1,0 +1,62 @@
+#include "follower/Rerouting.h"
+
+#include <cmath>
+
+#include "follower/route/LogLine.h"
+#include "follower/route/Shapes.h"
+
+namespace Qz::Navigation {
+
+namespace {
+
+constexpr unsigned fixesPerRequest = 3;
+constexpr uint32_t patienceMs = 120'000;
+constexpr double leastMetresBetweenRequests = 22.2632;  // and the way of a second
+
+uint32_t ticket() { return static_cast<uint32_t>(Common::Util::GetTimeTicket()); }
+
+}  // namespace
+
+bool Rerouting::CheckDeviation(const NavEngineIndicator& found) {
+  if (isAwaitingAnswer()) return false;
+  LocationSource& locations = state_.service->GetLocationProvider();
+  const NavLocation here = found.isTileMatching && found.isOnRoad ? found.matchedLocation
+                                                                  : locations.GetRecentLocation();
+  if (isNearLastRequest(here)) return false;
+
+  Events::Internal::Route event;
+  const Route* route = state_.position.route();
+  if (route) route->ToRoute(event, true);
+  state_.service->RequestRerouting(locations.GetRecentLocations(fixesPerRequest), event,
+                                   route && route->dataSource2, !route || route->completeRoute);
+  lastDeviationLocation_ = here;
+  lastRerouteTicket_ = ticket();
+  state_.drive.deviationRerouting = true;
+  return true;
+}
+
+void Rerouting::requestBeyondKnownRoute(const Route& route) {
+  logLine(agentTag, "Reroute due to lack of route data ahead.");
+  state_.service->RequestRerouting(
+      state_.service->GetLocationProvider().GetRecentLocations(fixesPerRequest), {},
+      route.dataSource2, false);
+}
+
+bool Rerouting::isAwaitingAnswer() const {
+  if (!state_.drive.deviationRerouting) return false;
+  logLine(agentTag, "is deviation rerouting");
+  if (ticket() - lastRerouteTicket_ > patienceMs) return false;
+  logLine(agentTag, "don't request deviation as within 2 minutes or is currently rerouting");
+  return true;
+}
+
+bool Rerouting::isNearLastRequest(const NavLocation& here) const {
+  if (!lastDeviationLocation_) return false;
+  const NavLocation& last = *lastDeviationLocation_;
+  const double degrees =
+      (leastMetresBetweenRequests + (last.m_speed + here.m_speed) / 2) / metresPerDegree;
+  return std::abs(here.m_latitude - last.m_latitude) < degrees &&
+         std::abs(here.m_longitude - last.m_longitude) < degrees;
+}
+
+}  // namespace Qz::Navigation

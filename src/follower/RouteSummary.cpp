@@ -1,0 +1,105 @@
+#include "follower/RouteSummary.h"
+
+#include "messages/conversions/Units.h"
+
+namespace Qz::Navigation {
+
+namespace {
+
+using namespace DerUvo::Events;
+
+const Point* firstPointOf(const Segment* segment) {
+  if (!segment || segment->edges.empty() || segment->edges[0].points.empty()) return nullptr;
+  return &segment->edges[0].points[0];
+}
+
+void set(Location location, const Point& point) {
+  location.setLatitude(point.latitude).setLongitude(point.longitude);
+}
+
+void addTime(const FollowerState& state, const Route& route, RouteSummary& summary) {
+  const Segment* first = route.segment(0);
+  if (state.navigationMode == NavigationMode::Guidance)
+    summary.setTotalTimeInSeconds(Messages::cutToInt(state.position.GetTimeToDestination()));
+  else if (state.navigationMode == NavigationMode::StaticRoute && first)
+    summary.setTotalTimeInSeconds(
+        Messages::cutToInt(first->timeToDestination + first->secondsFor(first->lengthInMeters, 0)));
+}
+
+PointOfInterest originOf(const FollowerState& state, const Route& route) {
+  PointOfInterest origin;
+  if (state.service->GetOrigin(origin)) return origin;
+  const Location location = origin.mutableLocation();
+  if (const Point* first = firstPointOf(route.segment(0))) set(location, *first);
+  return origin;
+}
+
+void describeLeg(const Segment& segment, RouteTurn& turn) {
+  turn.setDisplayStreetName(segment.displayStreetName);
+  if (!segment.alternateDisplayStreetName.empty())
+    turn.setAlternateDisplayStreetName(segment.alternateDisplayStreetName);
+  turn.setTotalLegDistanceInMeters(segment.lengthInMeters);
+  turn.setTurnIsTight(segment.endsInTightTurn());
+  if (const Point* first = firstPointOf(&segment)) set(turn.mutableTurnLocation(), *first);
+}
+
+void describeArrival(const PointOfInterest& destination, RouteTurn& turn) {
+  const Address address = destination.getAddress();
+  const std::string& region =
+      address.getProvince().empty() ? address.getStateCode() : address.getProvince();
+  const bool isFormatted = !address.getFormattedAddress().empty();
+  turn.setDisplayStreetName(isFormatted || region.empty() ? address.getFormattedAddress()
+                                                          : address.getCity() + ", " + region);
+  const Location location = destination.getLocation();
+  set(turn.mutableTurnLocation(), {location.getLatitude(), location.getLongitude()});
+}
+
+// Each leg with the maneuver that leads into it, and then the arrival.
+void addTurns(const FollowerState& state, const Route& route, const PointOfInterest& destination,
+              RouteSummary& summary) {
+  const int32_t legs = route.segmentCount();
+  // The arrival would only say the same again.
+  const bool endsOnAirport =
+      legs > 0 && !destination.getAirportCode().empty() &&
+      route.segment(legs - 1)->displayStreetName == destination.getAddress().getFormattedAddress();
+  for (int32_t i = 0; i < legs + (route.completeRoute ? 1 : 0); ++i) {
+    if (endsOnAirport && i == legs - 1) continue;
+    RouteTurn turn = summary.addTurn();
+    if (i > 0) turn.setTurnType(RouteTurnType{route.segment(i - 1)->turnType});
+    if (state.navigationMode == NavigationMode::Guidance && i == state.position.index.segment)
+      turn.setCurrentLeg(true);
+    if (i < legs)
+      describeLeg(*route.segment(i), turn);
+    else
+      describeArrival(destination, turn);
+  }
+}
+
+}  // namespace
+
+PointOfInterest destinationOf(const FollowerState& state) {
+  PointOfInterest destination;
+  state.service->GetDestination(destination);
+  return destination;
+}
+
+bool summarizeRoute(const FollowerState& state, RouteSummary& summary) {
+  const Route* route = state.position.route();
+  if (!route) return true;
+  const PointOfInterest destination = destinationOf(state);
+  summary.setRouteName(std::to_string(route->routeId));
+  summary.setTotalDistanceInMeters(route->length());
+  addTime(state, *route, summary);
+  summary.appendWaypoints(originOf(state, *route)).appendWaypoints(destination);
+  addTurns(state, *route, destination, summary);
+  summary.setTrafficDataAvailable(!route->dataSource2 && !route->mixed);
+  return route->completeRoute && route->passedOnCount == route->segmentCount();
+}
+
+void publishRouteSummary(const FollowerState& state) {
+  RouteSummary summary;
+  const bool isFinished = summarizeRoute(state, summary);
+  if (summary.turnCount() > 0) state.service->UpdateRouteSummary(summary, isFinished);
+}
+
+}  // namespace Qz::Navigation

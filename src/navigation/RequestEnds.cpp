@@ -1,0 +1,193 @@
+// How a request ends without a route: by an error, a cancel or a stop.
+
+#include "navigation/NavigationService.h"
+#include "navigation/session/EventFields.h"
+#include "navigation/session/ServiceLog.h"
+#include "navigation/traffic/TrafficAlerts.h"
+
+namespace Qz::Navigation {
+namespace {
+
+using ServiceLog::debug;
+
+template <typename Error>
+std::optional<Public::NavigationErrorCode> codeOf(const Error& error) {
+  return valueIf(error.hasError(), error.getError());
+}
+
+template <typename Error>
+std::optional<std::string> textOf(const Error& error) {
+  return valueIf(error.hasErrorString(), error.getErrorString());
+}
+
+// A cancel counts when it has an id, whichever that is.
+template <typename Cancel>
+bool counts(const Cancel& cancel, const char* name) {
+  debug("Receive Client::", name,
+        " requestId=", cancel.hasRequestId() ? std::to_string(cancel.getRequestId()) : "none");
+  return cancel.hasRequestId();
+}
+
+}  // namespace
+
+// ---- Errors
+
+void NavigationService::fail(const OpenRequest& request,
+                             std::optional<Public::NavigationErrorCode> code,
+                             const std::optional<std::string>& text, const std::string& logDetail) {
+  requests_.close({request.kind}, request.id);
+  const auto send = [&](auto error, const char* name, const char* codeLabel = " error = ") {
+    if (code) error.setError(*code);
+    if (text) error.setErrorString(*text);
+    if constexpr (requires { error.hasRequestId(); }) error.setRequestId(request.id);
+    broadcast(error);
+    debug("Send Client::", name, logDetail, ServiceLog::reason(error, codeLabel));
+  };
+  switch (request.kind) {
+    case OpenRequest::RoutePlan:
+      m_sessionState = SessionIdle;
+      return send(Public::RoutePlanError(), "RoutePlanError ", " Error = ");
+    case OpenRequest::StartNavigation:
+      m_sessionState = SessionIdle;
+      return send(Public::StartNavigationError(), "StartNavigationError");
+    case OpenRequest::UsingRoute:
+      m_sessionState = SessionRouteReady;
+      return send(Public::NavigateUsingRouteError(), "NavigateUsingRouteError");
+    case OpenRequest::Summary:
+      m_sessionState = SessionRouteReady;
+      return send(Public::RouteSummaryError(), "RouteSummaryError");
+    case OpenRequest::AvoidIncident:
+      return send(Public::AvoidIncidentAheadError(), "AvoidIncidentAheadError");
+    case OpenRequest::Reroute:
+      send(Public::NavigationDeviationError(), "NavigationDeviationError ");
+      return StopNavigation(false);
+  }
+}
+
+template <typename Error>
+void NavigationService::forwardError(OpenRequests::Kinds kinds, const Error& error,
+                                     const char* name) {
+  debug("Receive Internal::", name, " requestId=", error.getRequestId());
+  const auto request = requests_.close(kinds, requestIdOf(error));
+  if (!request) return ServiceLog::error("No matched request for the response: Internal::", name);
+  if (request->kind == OpenRequest::Summary) return fail(*request, Public::NavigationErrorCode_3);
+  fail(*request, codeOf(error), textOf(error));
+}
+
+void NavigationService::handle(const Internal::RoutePlanError& error) {
+  forwardError({OpenRequest::RoutePlan}, error.getRoutePlanError(), "RoutePlanError");
+}
+
+void NavigationService::handle(const Internal::StartNavigationError& error) {
+  forwardError({OpenRequest::StartNavigation}, error.getNavError(), "StartNavigationError");
+}
+
+void NavigationService::handle(const Internal::NavigateUsingRouteError& error) {
+  forwardError({OpenRequest::UsingRoute, OpenRequest::Summary}, error.getUsingRouteError(),
+               "NavigateUsingRouteError");
+}
+
+void NavigationService::handle(const Internal::AvoidIncidentAheadError& error) {
+  forwardError({OpenRequest::AvoidIncident}, error.getNavError(), "AvoidIncidentAheadError");
+}
+
+void NavigationService::handle(const Internal::NavigationDeviationError& error) {
+  debug("Receive Internal::NavigationDeviationError");
+  if (const auto request = requests_.close({OpenRequest::Reroute}))
+    fail(*request, codeOf(error.getNavError()), textOf(error.getNavError()));
+  else
+    ServiceLog::error("No matched request for the response: Internal:::NavigationDeviationError");
+}
+
+// ---- Cancels. The data layer hears them itself.
+
+// The session ends with the request that opened it, unless a drive or another request needs it.
+void NavigationService::withdraw(OpenRequest::Kind kind, SessionState stateWhileOpen) {
+  requests_.abandon({kind});
+  if (m_sessionState != stateWhileOpen) return;
+  m_sessionState = SessionIdle;
+  m_sessionActive = hasRoute_ || !requests_.isEmpty();
+}
+
+void NavigationService::handle(const Public::CancelRoutePlanRequest& cancel) {
+  if (counts(cancel, "CancelRoutePlanRequest"))
+    withdraw(OpenRequest::RoutePlan, SessionPlanningRoute);
+}
+
+void NavigationService::handle(const Public::CancelStartNavigationRequest& cancel) {
+  if (counts(cancel, "CancelStartNavigationRequest"))
+    withdraw(OpenRequest::StartNavigation, SessionStartingNavigation);
+}
+
+void NavigationService::handle(const Public::CancelNavigateUsingRouteRequest& cancel) {
+  if (!counts(cancel, "CancelNavigateUsingRouteRequest")) return;
+  requests_.close({OpenRequest::UsingRoute});
+  if (m_sessionState == SessionRequestingRoute) m_sessionState = SessionRouteReady;
+}
+
+void NavigationService::handle(const Public::CancelAvoidIncidentAheadRequest& cancel) {
+  if (counts(cancel, "CancelAvoidIncidentAheadRequest"))
+    requests_.close({OpenRequest::AvoidIncident});
+}
+
+// ---- Stops
+
+// The stop doesn't wait for its response to come round: the host's next start may be before it.
+void NavigationService::handle(const Public::StopNavigationRequest&) {
+  debug("Receive Client::StopNavigationRequest");
+  {
+    const std::lock_guard lock(m_routeResponseMutex);  // no route is announced after the response
+    ++hostStops_;
+  }
+  m_sessionActive = false;
+  ++ownStopResponses_;
+  broadcast(Public::StopNavigationResponse());
+  debug("Send Client::StopNavigationResponse");
+  endSession();
+}
+
+// A host may stop by sending the response itself.
+void NavigationService::handle(const Public::StopNavigationResponse&) {
+  debug("Receive Client::StopNavigationResponse");
+  if (ownStopResponses_ > 0) {
+    --ownStopResponses_;
+    return;
+  }
+  ++hostStops_;
+  endSession();
+}
+
+void NavigationService::endSession() {
+  StopNavigation(true);
+  sessionIds_.ClearNavSessionId();
+  m_navAgent->UpdateNavSessionId(NavSessionIds::none);
+  m_navSessionId = NavSessionIds::none;
+}
+
+void NavigationService::ClearMemory() {
+  StopNavigation(false);
+  m_reroutedRouteId = -1;
+}
+
+void NavigationService::StopNavigation(bool stoppedByUser) {
+  {
+    const std::lock_guard lock(m_routeResponseMutex);
+    endTrip(!stoppedByUser);
+    m_navAgent->StopNavigation();
+    trafficAlerts_->engine().Stop();
+  }
+  requests_.abandon({OpenRequest::Reroute});
+  const auto unanswered = requests_.abandon({OpenRequest::RoutePlan, OpenRequest::StartNavigation,
+                                             OpenRequest::UsingRoute, OpenRequest::AvoidIncident,
+                                             OpenRequest::Summary});
+  if (!stoppedByUser)
+    for (const OpenRequest& request : unanswered)
+      fail(request, Public::NAVIGATION_ERROR_CODE_FAILED);
+  trip_.set({});
+  m_sessionState = SessionIdle;
+  hasRoute_ = false;
+  m_useStaticRoute = false;
+  m_requestingEdges = false;
+}
+
+}  // namespace Qz::Navigation

@@ -1,0 +1,94 @@
+#include "navigation/session/NavLocationProvider.h"
+
+#include <algorithm>
+
+#include "follower/route/LogLine.h"
+#include "messages/conversions/Units.h"
+
+namespace Qz::Navigation {
+
+using namespace DerUvo::Events;
+using Common::Util;
+
+namespace {
+
+constexpr ProviderType providerInMapFrame = ProviderType_7;
+constexpr float headingSpeed = 3;  // m/s; the heading of a slower fix is noise
+constexpr int64_t headingLastsSeconds = 3600;
+constexpr float greatestErrorMetres = 200;
+
+template <typename... Parts>
+void log(const Parts&... parts) {
+  logLine("NavLocationProvider", std::fixed, parts...);
+}
+
+}  // namespace
+
+void NavLocationProvider::Init(std::function<void(const NavLocation&)> receiver) {
+  receiver_ = std::move(receiver);
+  joinBus();
+}
+
+void NavLocationProvider::handle(const LocationUpdatedRequest& request) {
+  if (!request.hasLocation()) return;
+  const Position position = request.getLocation();
+  NavLocation fix;
+  fix.FromLocation(position);
+  fix.m_bValid = true;
+  log("GPS lag log: ", fix.m_time, ",", int64_t{Util::GetTimestamp()} - fix.m_time);
+  if (request.getProvider() != providerInMapFrame) fix.EncryptGPS();
+  CheckFillRecents(fix);
+  log(" Events::LocationUpdated. Provider = ", request.getProvider(),
+      " timestamp = ", position.getTimestamp() / 1000, " location = ", position.getLatitude(), ",",
+      position.getLongitude(), " speed = ", position.getSpeedInMS(),
+      " heading = ", position.getHeading(), " errsize = ", position.getHorAccuracy());
+
+  const bool hasTime = fix.m_time != 0;
+  if (hasTime) receiver_(fix);
+  if (m_bUpdateVehiclePosition || !hasTime) publish(fix);
+}
+
+void NavLocationProvider::CheckFillRecents(const NavLocation& fix) {
+  const std::lock_guard lock(mutex_);
+  m_recentLocations.insert(m_recentLocations.begin(), fix);
+  m_recentLocations.resize(keptFixes, fix);
+  if (fix.m_heading >= 0 && fix.m_speed > headingSpeed) {
+    m_lastKnownHeading = Messages::cutToInt(fix.m_heading);
+    m_lastKnownHeadingTime = Util::GetTimestamp();
+  }
+}
+
+void NavLocationProvider::publish(const NavLocation& fix) const {
+  VehiclePosition position;
+  fix.ToLocation(position);
+  NavLocation::CheckPositionStatus(position);
+  log("Send Events::VehiclePosition ", fix.m_latitude, ",", fix.m_longitude);
+  broadcast(position);
+}
+
+NavLocation NavLocationProvider::GetRecentLocation() {
+  const std::lock_guard lock(mutex_);
+  return m_recentLocations.empty() ? NavLocation() : m_recentLocations.front();
+}
+
+std::vector<NavLocation> NavLocationProvider::GetRecentLocations(unsigned count) {
+  const std::lock_guard lock(mutex_);
+  std::vector<NavLocation> fixes = m_recentLocations;
+  if (fixes.size() > count) fixes.resize(count);
+  return fixes;
+}
+
+int32_t NavLocationProvider::GetLastKnownHeading() const {
+  const std::lock_guard lock(mutex_);
+  const bool isFresh = Util::GetTimestamp() - m_lastKnownHeadingTime < headingLastsSeconds;
+  return isFresh ? m_lastKnownHeading : -1;
+}
+
+NavLocation FakeGpsErrorSize(NavLocation fix) {
+  fix.m_accuracy = std::min(fix.m_accuracy, greatestErrorMetres);
+  if (fix.m_speed < 0) fix.m_speed = fix.m_heading = 0;
+  if (fix.m_heading < 0) fix.m_heading = 0;
+  return fix;
+}
+
+}  // namespace Qz::Navigation

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <initializer_list>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+namespace Qz::Navigation {
+
+// A request for a route that waits for the data layer.
+struct OpenRequest {
+  enum Kind {
+    RoutePlan,
+    StartNavigation,
+    UsingRoute,
+    AvoidIncident,
+    Reroute,  // the follower's, with the id 0
+    Summary,  // for a planned route that is only to be looked at, with the id 0
+  };
+
+  Kind kind;
+  int32_t id = 0;
+};
+
+// The requests that wait, one of each kind at most. Several kinds share one type of answer, so an
+// answer finds its request by the id. Any thread may call.
+class OpenRequests {
+ public:
+  using Kinds = std::initializer_list<OpenRequest::Kind>;
+
+  // Before the request is published. False while one of its kind waits.
+  bool open(const OpenRequest& request);
+  // Takes out the oldest request of these kinds with the id, or with any id when none is given.
+  std::optional<OpenRequest> close(Kinds kinds, std::optional<int32_t> id = {});
+  // Takes out all of these kinds, and remembers that their routes aren't wanted any more.
+  std::vector<OpenRequest> abandon(Kinds kinds);
+
+  bool isOpen(OpenRequest::Kind kind) const;
+  bool isEmpty() const;
+  bool isAbandoned(int32_t id) const;
+
+ private:
+  mutable std::mutex mutex_;          // guards the rest
+  std::vector<OpenRequest> waiting_;  // the oldest first
+  std::deque<int32_t> abandonedIds_;  // the last few
+};
+
+}  // namespace Qz::Navigation

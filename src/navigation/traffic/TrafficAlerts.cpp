@@ -1,0 +1,114 @@
+#include "navigation/traffic/TrafficAlerts.h"
+
+#include "messages/internal/Audio.h"
+#include "navigation/session/EventFields.h"
+#include "navigation/session/ServiceLog.h"
+#include "navigation/traffic/TrafficConversion.h"
+
+namespace Qz::Navigation {
+namespace {
+
+using DerUvo::Events::TrafficIncidentsAhead;
+using ServiceLog::debug;
+
+int32_t metresOf(int32_t distance) {
+  return static_cast<int32_t>(Messages::metresOfRouteUnits(distance));
+}
+
+void logUnspoken(const TrafficAlerts::Incident& incident) {
+  const auto number = [](bool isPresent, int64_t value) { return isPresent ? value : -1; };
+  ServiceLog::error(
+      "Block audio! Incidents has type of TYPE_MISC(6), which doesn't supported by any of audio "
+      "rules.  Detail Info: ",
+      incident.getRoutePathId(), ", ", number(incident.hasSeverity(), incident.getSeverity()), ", ",
+      number(incident.hasId(), incident.getId()), ", ", incident.getAlertId(), ", ",
+      number(incident.hasLat(), incident.getLat()), ", ",
+      number(incident.hasLon(), incident.getLon()), ", ", incident.getMsg());
+}
+
+}  // namespace
+
+TrafficAlerts::TrafficAlerts(NavAgent& agent,
+                             std::function<void(std::function<void()>, uint32_t)> runTask)
+    : EventHandlers(EventManager::subscribeLater),
+      agent_(agent),
+      engine_({
+          .m_runTask = std::move(runTask),
+          .m_fetchTrafficAlerts = [this] { FetchTrafficAlerts(); },
+          .m_getCurrentPoint = [this] { return route_.GetCurrentPoint(); },
+          .m_getPointOnCurrentEdge = std::bind_front(&FollowedRoute::GetPointOnCurrentEdge, route_),
+          .m_getDistanceToEdgePoint =
+              std::bind_front(&FollowedRoute::GetDistanceToEdgePoint, route_),
+          .m_playTrafficAudio = std::bind_front(&TrafficAlerts::handleTrafficAudio, this),
+          .m_showTrafficAhead = std::bind_front(&TrafficAlerts::handleTrafficAhead, this),
+          .m_update = [this] { handleUpdate(); },
+      }) {
+  joinBus();
+}
+
+void TrafficAlerts::FetchTrafficAlerts() {
+  Events::Internal::GetTrafficAlerts request;
+  route_.position().writeTo(request);
+  request.setShowTrafficCamera(engine_.m_trafficCameraEnabled)
+      .setShowSpeedTrap(engine_.m_speedTrapEnabled);
+  debug("Send GetTrafficAlerts request\nie::GetTrafficAlerts\nroutePathId=",
+        request.getRoutePathId(), "\nsegmentIndex=", request.getSegmentIndex(),
+        "\nEdgeIndex=", request.getEdgeIndex(), "\nAlertIDs=\nshowTrafficCamera=", std::boolalpha,
+        request.getShowTrafficCamera(), "\nshowSpeedTrap=", request.getShowSpeedTrap(), "\n");
+  broadcast(request);
+}
+
+void TrafficAlerts::handle(const Events::Internal::GetTrafficAlertsResponse& answer) {
+  debug("Receive GetTrafficAlertsResponse and Save it");
+  if (!answer.hasRoutePathId()) return debug("Don't have routepathid, Discard it");
+  const std::string routeId = std::to_string(route_.id());
+  if (answer.getRoutePathId() != routeId) return debug("Traffic Not on current route, Discard it");
+
+  std::vector<Incident> incidents = listOf(answer.allIncidents());
+  for (Incident& incident : incidents) incident.setRoutePathId(routeId);
+  if (incidents.empty()) debug("Receive GetTrafficAlertsResponse don't have incidents ");
+  engine_.AddTrafficIncidents(incidents, routeId);
+  if (answer.hasTotalDelay()) agent_.UpdateTrafficTotalDelay(answer.getTotalDelay());
+}
+
+bool TrafficAlerts::isOnCurrentRoute(const Incident& incident) const {
+  return incident.getRoutePathId() == std::to_string(route_.id());
+}
+
+void TrafficAlerts::handleTrafficAudio(int32_t distance, const Incident& incident) {
+  if (!isOnCurrentRoute(incident)) return debug("incident's route id incorrect, don't play");
+  const int32_t type = incident.getType();
+  if (type == IncidentType::camera) return agent_.PlayCameraAhead();
+  if (type == IncidentType::speedTrap) return agent_.PlaySpeedTrap(metresOf(distance));
+
+  debug("PlayTrafficAudio streetAudios=", incident.streetAudioCount(),
+        "locAudios=", incident.locationAudioCount());
+  if (type == IncidentType::miscellaneous) return logUnspoken(incident);
+  agent_.PlayIncident(metresOf(distance), type, listOf(incident.allStreetAudio()),
+                      listOf(incident.allLocationAudio()), incident.getLaneClosed());
+}
+
+void TrafficAlerts::handleTrafficAhead(int32_t distance, const Incident& incident) {
+  if (!isOnCurrentRoute(incident)) return debug("incident's route id incorrect, don't prompt");
+  DerUvo::Events::TrafficIncident ahead = Convert(incident, agent_);
+  ahead.setMetersToIncident(metresOf(distance));
+  broadcast(TrafficIncidentsAhead().appendIncidents(ahead));
+  debug("Send TrafficIncidentsAhead: (0) type:", ahead.getIncidentType(),
+        " severity:", ahead.getIncidentSeverity(),
+        ServiceLog::textIf(ahead.hasLocation(), " ", ServiceLog::coordinates(ahead.getLocation())),
+        "; ");
+  m_trafficAheadPosition = {pointOfIncident(incident), incident.getEdgeID(), route_.id()};
+}
+
+void TrafficAlerts::handleUpdate() {
+  if (!m_trafficAheadPosition) return;
+  const auto [point, edgeId, routeId] = *m_trafficAheadPosition;
+  if (!agent_.HasPassedIncident(point.latitudeInDegrees(), point.longitudeInDegrees(), edgeId,
+                                routeId))
+    return;
+  broadcast(TrafficIncidentsAhead());
+  debug("Send TrafficIncidentsAhead: empty for cancel");
+  m_trafficAheadPosition.reset();
+}
+
+}  // namespace Qz::Navigation

@@ -1,0 +1,298 @@
+#include "navigation/traffic/TrafficAlertsEngine.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "navigation/session/ServiceLog.h"
+
+namespace Qz::Navigation {
+namespace {
+
+using Common::Util;
+using ServiceLog::text;
+using ServiceLog::textIf;
+
+constexpr uint32_t firstAlertsDelayMs = 70'000;
+constexpr uint32_t retrieveIntervalMs = 300'000;
+constexpr uint32_t updateIntervalMs = 1000;
+constexpr uint32_t announcementPauseMs = 5000;
+
+constexpr int32_t groupDistance = 2000;
+constexpr int32_t ignoreDistance = 15'000;
+constexpr int32_t sameCameraDistance = 249;
+
+constexpr char tag[] = "TrafficAlertsEngine";
+
+void debug(const std::string& line) { Util::log_debug(tag, line, true); }
+void info(const std::string& line) { Util::log_info(tag, line, true); }
+
+bool IsCameraOrSpeedTrap(const TrafficAlertsEngine::Incident& incident) {
+  return incident.getType() == IncidentType::camera ||
+         incident.getType() == IncidentType::speedTrap;
+}
+
+int32_t GetIncidentMaxAlertDistance(int32_t type) {
+  if (type == IncidentType::camera) return 506;
+  if (type == IncidentType::speedTrap) return 796;
+  return ignoreDistance;
+}
+
+bool areOnOppositeSides(int32_t a, int32_t b, int32_t middle) {
+  return (a < middle && b > middle) || (a > middle && b < middle);
+}
+
+}  // namespace
+
+// ---- The beat
+
+void TrafficAlertsEngine::Start() {
+  const std::lock_guard lock(m_mutex);
+  if (m_bNavigationMode) return debug("Already In navigation mode");
+  debug("StartTrafficAlertsEngine");
+  m_bNavigationMode = true;
+  m_lastAlertPoint.reset();
+  RunTask(&TrafficAlertsEngine::StartFetch, firstAlertsDelayMs);
+}
+
+void TrafficAlertsEngine::Stop() {
+  const std::lock_guard lock(m_mutex);
+  debug("StopTrafficAlertsEngine");
+  m_bNavigationMode = false;
+  ++stops_;
+}
+
+void TrafficAlertsEngine::RunTask(void (TrafficAlertsEngine::*step)(), uint32_t delayMs) {
+  const auto task = [this, step, stops = stops_] {
+    const std::lock_guard lock(m_mutex);
+    if (stops == stops_) (this->*step)();
+  };
+  callbacks_.m_runTask(task, delayMs);
+}
+
+void TrafficAlertsEngine::StartFetch() {
+  if (m_incidents.empty()) {
+    debug("FetchTrafficAlerts for first time no alert");
+    callbacks_.m_fetchTrafficAlerts();
+  }
+  RunTask(&TrafficAlertsEngine::ProcessAlerts, 0);
+}
+
+void TrafficAlertsEngine::ProcessAlerts() {
+  debug("ProcessAlerts");
+  DoUpdate();
+  DoFetch();
+}
+
+void TrafficAlertsEngine::DoUpdate() {
+  UpdateDisplay();
+  UpdateAudio();
+  RunTask(&TrafficAlertsEngine::DoUpdate, updateIntervalMs);
+}
+
+void TrafficAlertsEngine::DoFetch() {
+  debug("DoFetch");
+  callbacks_.m_fetchTrafficAlerts();
+  RunTask(&TrafficAlertsEngine::DoFetch, retrieveIntervalMs);
+}
+
+void TrafficAlertsEngine::UpdateDisplay() {
+  if (m_currentIncident && alertDistance(m_currentIncident->m_trafficIncident) <= 0) {
+    purgeGroup();
+    FindFirstGroup();
+  }
+  if (m_currentIncident) {
+    const Incident& incident = m_currentIncident->m_trafficIncident;
+    if (const int32_t distance = alertDistance(incident); distance > 0)
+      CallUpdateTrafficAlert(incident, distance);
+  }
+  callbacks_.m_update();
+}
+
+void TrafficAlertsEngine::UpdateAudio() {
+  for (const auto& held : std::views::reverse(m_incidents)) {
+    const Incident& incident = held->m_trafficIncident;
+    if (held->m_bPlayed || !IsCameraOrSpeedTrap(incident)) continue;
+    held->m_bPlayed = CallPlayTrafficAlert(incident, alertDistance(incident));
+    if (held->m_bPlayed) return;
+  }
+}
+
+// ---- What is held
+
+void TrafficAlertsEngine::AddTrafficIncidents(const std::vector<Incident>& incidents,
+                                              const std::string& routePathId) {
+  if (incidents.empty()) return;
+  const std::lock_guard lock(m_mutex);
+  if (routePathId != m_currentRoutePathId) m_incidents.clear();
+  m_currentRoutePathId = routePathId;
+
+  Held cameras, others;
+  for (const auto& held : m_incidents)
+    (IsCameraOrSpeedTrap(held->m_trafficIncident) ? cameras : others).push_back(held);
+  const auto idOf = [](const auto& held) { return held->m_trafficIncident.getId(); };
+  std::vector<Incident> reported;
+  std::string clips;
+  for (const Incident& incident : incidents) {
+    if (!IsCameraOrSpeedTrap(incident)) {
+      reported.push_back(incident);
+      clips += text("StreetAudioCount=", incident.streetAudioCount(),
+                    "LocationAudioCount=", incident.locationAudioCount());
+    } else if (std::ranges::count(cameras, incident.getId(), idOf) == 0) {
+      cameras.push_back(std::make_shared<IncidentData>(incident));
+    }
+  }
+  info(text("CameraOrSpeedTraps:", cameras.size(), "Misc Incidents:", reported.size()));
+
+  if (reported.empty()) others.clear();
+  for (const auto& held : others)
+    if (std::ranges::count(reported, idOf(held), &Incident::getId) == 0) held->m_bInvalid = true;
+  MergeIncidents(others, reported);
+  debug(text("Misc Incidents:", clips, "Misc data=", others.size()));
+
+  m_incidents = std::move(cameras);
+  m_incidents.insert(m_incidents.end(), others.begin(), others.end());
+  info(text("Processed TrafficAlerts:", m_incidents.size()));
+  FindFirstGroup();
+}
+
+// Both lists are in the order of the route.
+void TrafficAlertsEngine::MergeIncidents(Held& held, const std::vector<Incident>& answer) const {
+  auto next = held.begin();
+  for (const Incident& incident : answer) {
+    const int32_t distance = holdingDistance(incident);
+    if (distance > ignoreDistance) return;
+    const auto isNext = [&] {
+      return next != held.end() && (*next)->m_trafficIncident.getId() == incident.getId();
+    };
+    while (next != held.end() && !isNext() &&
+           holdingDistance((*next)->m_trafficIncident) < distance) {
+      const auto valid =
+          std::find_if(next, held.end(), [](const auto& data) { return !data->m_bInvalid; });
+      next = valid == next ? next + 1 : held.erase(next, valid);
+    }
+    if (isNext())
+      (*next++)->m_trafficIncident.setSeverity(incident.getSeverity());
+    else if (!IsPurgedIncident(incident))
+      next = held.insert(next, std::make_shared<IncidentData>(incident)) + 1;
+  }
+}
+
+bool TrafficAlertsEngine::IsPurgedIncident(const Incident& incident) const {
+  return std::ranges::count(m_purgedEdgeIds, incident.getEdgeID()) > 0;
+}
+
+// A camera at the front stays, and with it all that lies behind it.
+void TrafficAlertsEngine::purgeGroup() {
+  m_purgedEdgeIds.clear();
+  for (size_t i = 0; i < m_groupCount && !m_incidents.empty(); ++i) {
+    const Incident& incident = m_incidents.front()->m_trafficIncident;
+    if (IsCameraOrSpeedTrap(incident)) return;
+    if (incident.hasId()) m_purgedEdgeIds.push_back(incident.getEdgeID());
+    m_incidents.erase(m_incidents.begin());
+  }
+}
+
+void TrafficAlertsEngine::FindFirstGroup() {
+  if (m_incidents.empty()) return;
+  m_groupCount = 0;
+  size_t firstIndex = 0;
+  int32_t firstDistance = 0;
+  for (size_t i = 0; i < m_incidents.size(); ++i) {
+    const Incident& incident = m_incidents[i]->m_trafficIncident;
+    const int32_t distance = holdingDistance(incident);
+    if (distance <= 0) continue;
+    const bool isFirst = m_groupCount == 0;
+    if (isFirst) {
+      firstIndex = i;
+      firstDistance = distance;
+    }
+    if (distance - firstDistance >= groupDistance) continue;
+    ++m_groupCount;
+    if (isFirst || incident.getSeverity() < m_currentIncident->m_trafficIncident.getSeverity())
+      m_currentIncident = m_incidents[i];
+  }
+  if (m_groupCount == 0) return info("FindFirstGroup Can not find data");
+
+  const Incident& worst = m_currentIncident->m_trafficIncident;
+  if (!m_currentIncident->m_bPlayed) {
+    debug("CallPlayTrafficAlert...");
+    if (!CallPlayTrafficAlert(worst, alertDistance(worst))) return;
+    debug("CallPlayTrafficAlert... Set Played");
+    m_currentIncident->m_bPlayed = true;
+  }
+  info(text("FindFirstGroup group count= ", m_groupCount, "m_incidents=", m_incidents.size()));
+  Util::log_info(
+      "TrafficAlertsEngine:",
+      text("FirstIncident:FirstGroupCount=", m_groupCount, "FirstIncidentIndex=", firstIndex,
+           "\nAudio Played\n", textIf(worst.hasType(), "Type", worst.getType())),
+      true);
+}
+
+void TrafficAlertsEngine::ReduceMemoryUsage() {
+  const std::lock_guard lock(m_mutex);
+  if (m_incidents.empty()) return;
+  m_incidents.clear();
+  m_purgedEdgeIds.clear();
+  m_groupCount = 0;
+}
+
+// ---- Alerts
+
+bool TrafficAlertsEngine::CallPlayTrafficAlert(const Incident& incident, int32_t distance) {
+  if (distance <= 0 || distance > GetIncidentMaxAlertDistance(incident.getType())) return false;
+  const bool isCamera = IsCameraOrSpeedTrap(incident);
+  if (isCamera && m_lastAlertPoint) {
+    if (!isInSight(incident)) return false;
+    if (CountDistance(pointOfIncident(incident), *m_lastAlertPoint) <= sameCameraDistance) {
+      debug("Too close");
+      return true;
+    }
+  }
+  CallUpdateTrafficAlert(incident, distance);
+  if (!isSpoken(incident.getType())) return false;
+  debug("PlayAudio...");
+  callbacks_.m_playTrafficAudio(distance, incident);
+  if (isCamera) m_lastAlertPoint = pointOfIncident(incident);
+  return true;
+}
+
+// Seen from the start of the vehicle's edge, it lies beyond the vehicle, and near it.
+bool TrafficAlertsEngine::isInSight(const Incident& camera) const {
+  const GeoPoint vehicle = callbacks_.m_getCurrentPoint();
+  const GeoPoint start = callbacks_.m_getPointOnCurrentEdge(0);
+  const GeoPoint point = pointOfIncident(camera);
+  return !areOnOppositeSides(vehicle.latitude, point.latitude, start.latitude) &&
+         !areOnOppositeSides(vehicle.longitude, point.longitude, start.longitude) &&
+         CountDistance(point, start) >= CountDistance(vehicle, start) &&
+         CountDistance(point, vehicle) <= GetIncidentMaxAlertDistance(camera.getType());
+}
+
+bool TrafficAlertsEngine::isSpoken(int32_t type) const {
+  if (type == IncidentType::camera) return m_trafficCameraEnabled;
+  if (type == IncidentType::speedTrap) return m_speedTrapEnabled;
+  return m_trafficEnabled;
+}
+
+void TrafficAlertsEngine::CallUpdateTrafficAlert(const Incident& incident, int32_t distance) {
+  const auto now = static_cast<uint32_t>(Util::GetTimeTicket());
+  if (m_lastAheadUpdateTick && now - *m_lastAheadUpdateTick < announcementPauseMs) return;
+  callbacks_.m_showTrafficAhead(distance, incident);
+  m_lastAheadUpdateTick = now;
+}
+
+// ---- Distances. As the limit of a query, each of the constants counts as metres.
+
+int32_t TrafficAlertsEngine::distanceWithin(const Incident& incident, int32_t limit) const {
+  return callbacks_.m_getDistanceToEdgePoint(incident.getEdgeID(), pointOfIncident(incident),
+                                             routeUnitsOfMetres(limit));
+}
+
+int32_t TrafficAlertsEngine::holdingDistance(const Incident& incident) const {
+  return distanceWithin(incident, ignoreDistance);
+}
+
+int32_t TrafficAlertsEngine::alertDistance(const Incident& incident) const {
+  return distanceWithin(incident, GetIncidentMaxAlertDistance(incident.getType()));
+}
+
+}  // namespace Qz::Navigation

@@ -1,0 +1,212 @@
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "messages/map/map.vector.pb.h"
+#include "navigation/session/NavLocationProvider.h"
+#include "navigation/session/PendingTiles.h"
+#include "navigation/session/SpeedLimitAlerter.h"
+#include "navigation/session/TripSummaryLogger.h"
+#include "navigation/traffic/TrafficAlertsEngine.h"
+#include "support/QuickClock.h"
+
+namespace {
+
+using namespace testing;
+using namespace Qz::DerUvo::Events;
+using namespace Qz::Navigation;
+using support::QuickClock;
+namespace Internal = Qz::Events::Internal;
+
+TEST(SpeedLimitAlerter, ToleratesAWholeTenthAndReportsChanges) {
+  SpeedLimitAlerter alerter;
+  alerter.SetAlertSetting(true);
+  EXPECT_THAT(alerter.CheckSpeedAlert(99, 50, {}), FieldsAre(3, false));
+  alerter.SetEnableAlertFeature(true);
+  const std::tuple<float, float, int, bool> steps[] = {
+      {49.9f, 50, 3, false}, {50, 50, 2, true}, {54.9f, 50, 2, false}, {55, 50, 1, true},
+      {49, 45, 1, false},    {99, 0, 3, true},  {9, 9, 1, true}};
+  for (const auto& [speed, limit, severity, changed] : steps)
+    EXPECT_THAT(alerter.CheckSpeedAlert(speed, limit, {}), FieldsAre(severity, changed)) << speed;
+  alerter.ClearStatus();
+  EXPECT_THAT(alerter.CheckSpeedAlert(9, 9, {}), FieldsAre(1, true));
+}
+
+TEST(TripSummaryLogger, CountsAnOutageOnceAndOnlyWithinTheTrip) {
+  QuickClock& clock = QuickClock::get();
+  TripSummaryLogger logger;
+  logger.NetworkLoss();
+  logger.StartTrip({48.1234567, 11}, {48.1234567, 11});
+  for (const char signal : std::string("+---++--")) {
+    signal == '+' ? logger.GpsRecover() : logger.GpsLoss();
+    clock.pass(1000);
+  }
+  logger.EndTrip({48.1234567, 11}, false, true, 5, 6);
+  std::string entry;
+  const auto event = logger.m_recorder.BuildMISLogRequest();
+  for (const auto& item : event->allLogitems())
+    entry += std::to_string(item.getAttr()) + "=" + item.getValue() + " ";
+  EXPECT_EQ(
+      entry,
+      "10101=4812345 10102=1100000 10103=4812345 10104=1100000 10012=8000 11032=0 10120=2 "
+      "10121=5000 10122=0 10123=0 11015=0 11026=1 11027=0 11018=Auto 11028=0 11029=5 11012=6 ");
+}
+
+TEST(NavLocationProvider, KeepsHandsOnAndPublishesFixes) {
+  QuickClock& clock = QuickClock::get();
+  support::Recorder<VehiclePosition> published;
+  std::vector<NavLocation> received;
+  NavLocationProvider provider;
+  provider.Init([&](const NavLocation& fix) { received.push_back(fix); });
+  const auto send = [](int64_t seconds, float speed, ProviderType type) {
+    const Position inBeijing = Position().setLatitude(39.9).setLongitude(116.4).setHeading(90.7f);
+    LocationUpdatedRequest update =
+        LocationUpdatedRequest().setProvider(type).setLocation(inBeijing);
+    update.mutableLocation().setTimestamp(seconds * 1000).setSpeedInMS(speed);
+    support::publish(update);
+  };
+  const auto time = [](int seconds) { return Field(&NavLocation::m_time, seconds); };
+  EXPECT_FALSE(provider.GetRecentLocation().m_bValid);
+
+  send(1, 3, ProviderType_7);
+  EXPECT_EQ(provider.GetRecentLocation().m_longitude, 116.4);
+  EXPECT_EQ(provider.GetLastKnownHeading(), -1);
+  provider.StopUpdateVehiclePosition();
+  send(2, 3.1f, ProviderType_1);
+  EXPECT_NEAR(provider.GetRecentLocation().m_longitude, 116.4062, 1e-4);
+  EXPECT_THAT(provider.GetRecentLocations(5), ElementsAre(time(2), time(1), time(1)));
+  send(0, 0, ProviderType_1);
+  EXPECT_THAT(received, ElementsAre(time(1), time(2)));
+  EXPECT_THAT(published.seen, ElementsAre(Property(&VehiclePosition::getTime, 1),
+                                          Property(&VehiclePosition::getTime, 0)));
+
+  clock.pass(3'599'000);
+  EXPECT_EQ(provider.GetLastKnownHeading(), 90);
+  clock.pass(1000);
+  EXPECT_EQ(provider.GetLastKnownHeading(), -1);
+}
+
+TEST(PendingTiles, AsksEvery30SecondsForWhatBroughtNoRoads) {
+  QuickClock& clock = QuickClock::get();
+  support::Recorder<Internal::GetMapTile> requests;
+  PendingTiles tiles;
+  const int64_t keys[] = {Internal::tileKey(1, 1), Internal::tileKey(2, 1),
+                          Internal::tileKey(3, 1)};
+  const auto askedAfter = [&](int seconds) {
+    clock.pass(seconds * 1000);
+    const bool isSent = tiles.request(keys);
+    clock.pass();
+    return isSent ? requests.take().at(0).tileIds : std::vector<long long>();
+  };
+  using Tile = com::quilfex::proto::VectorMapTile;
+  const auto empty = std::make_shared<Tile>(), road = std::make_shared<Tile>();
+  road->add_rf()->set_roadtype(com::quilfex::proto::RoadType_Street);
+  road->mutable_rf(0)->add_lines()->add_latlon(1);
+
+  EXPECT_THAT(askedAfter(0), ElementsAre(1, 2, 3));
+  EXPECT_THAT(tiles.accept({2, {{1, road, ""}}}), IsEmpty());  // another zoom level
+  EXPECT_EQ(tiles.accept({1, {{1, road, ""}, {2, empty, ""}, {4, road, ""}}}).size(), 2u);
+  EXPECT_THAT(askedAfter(29), ElementsAre(1));
+  EXPECT_THAT(askedAfter(1), ElementsAre(2, 3));
+  EXPECT_THAT(askedAfter(1), IsEmpty());
+}
+
+// On a road due north, where an incident's id, edge and latitude are its place in route units.
+class Alerts : public Test {
+ protected:
+  using Incident = TrafficAlertsEngine::Incident;
+  static constexpr int camera = IncidentType::camera, trap = IncidentType::speedTrap, jam = 2;
+
+  static Incident at(int place, int type, int severity = 2) {
+    return Incident().setId(place).setEdgeID(place).setLat(place).setType(type).setSeverity(
+        severity);
+  }
+
+  void start() {
+    engine_.Start();
+    clock_.pass(70'000);
+  }
+
+  // What is spoken on the way, as the place of each incident and its distance.
+  std::vector<std::pair<int, int>> driveTo(int place) {
+    while (vehicle_ < place) {
+      vehicle_ += 50;
+      clock_.pass(1000);
+    }
+    return std::exchange(spoken_, {});
+  }
+
+  QuickClock& clock_ = QuickClock::get();
+  int vehicle_ = 0;
+  int fetches_ = 0;
+  std::vector<std::pair<int, int>> spoken_;
+  std::vector<int> shown_;
+  TrafficAlertsEngine engine_{{
+      .m_runTask =
+          [](std::function<void()> task, uint32_t delay) {
+            Qz::Foundation::FoundationFactory::GetTaskManagerObj()->RunTask({}, 0, task, delay, {},
+                                                                            false);
+          },
+      .m_fetchTrafficAlerts = [this] { ++fetches_; },
+      .m_getCurrentPoint =
+          [this] {
+            return GeoPoint{vehicle_, 0};
+          },
+      .m_getPointOnCurrentEdge = [](int) { return GeoPoint(); },
+      .m_getDistanceToEdgePoint =
+          [this](int, GeoPoint point, int limit) {
+            const int distance = point.latitude - vehicle_;
+            return distance > 0 && distance <= limit ? distance : -1;
+          },
+      .m_playTrafficAudio =
+          [this](int distance, const Incident& it) { spoken_.emplace_back(it.getLat(), distance); },
+      .m_showTrafficAhead = [this](int, const Incident& it) { shown_.push_back(it.getLat()); },
+      .m_update = [] {},
+  }};
+};
+
+TEST_F(Alerts, ARestartLeavesOneBeatOfFetches) {
+  engine_.Start();
+  engine_.Stop();
+  engine_.Start();
+  start();
+  EXPECT_EQ(fetches_, 2);
+  clock_.pass(600'000);
+  EXPECT_EQ(fetches_, 4);
+  engine_.Stop();
+  clock_.pass(600'000);
+  EXPECT_EQ(fetches_, 4);
+}
+
+TEST_F(Alerts, TheWorstOfEachGroupIsSpokenOnce) {
+  start();
+  const std::vector answer{at(500, jam), at(1500, jam, 1), at(4000, jam, 1), at(7000, jam)};
+  engine_.AddTrafficIncidents(answer, "1");
+  engine_.AddTrafficIncidents(answer, "1");
+  EXPECT_THAT(shown_, ElementsAre(1500));
+  EXPECT_THAT(driveTo(1600), ElementsAre(Pair(1500, 1500), Pair(4000, 2500)));
+
+  // The one at 4000 is over, and there is a new one.
+  engine_.AddTrafficIncidents({at(6500, jam, 1), at(7000, jam)}, "1");
+  EXPECT_THAT(driveTo(8000), ElementsAre(Pair(6500, 4900)));
+}
+
+TEST_F(Alerts, CamerasAreSpokenWhenNearAndNotTwiceAtOnePlace) {
+  start();
+  engine_.AddTrafficIncidents({at(1000, camera), at(1200, camera), at(3000, trap)}, "1");
+  EXPECT_THAT(driveTo(4000), ElementsAre(Pair(1000, 450), Pair(3000, 700)));
+}
+
+TEST_F(Alerts, WhatIsSwitchedOffIsOnlyShownAndAnotherRouteForgetsAll) {
+  start();
+  engine_.m_trafficCameraEnabled = false;
+  engine_.AddTrafficIncidents({at(400, camera), at(2000, trap)}, "1");
+  EXPECT_THAT(driveTo(200), IsEmpty());
+  EXPECT_THAT(shown_, ElementsAre(400));
+  engine_.AddTrafficIncidents({at(5000, trap)}, "2");
+  EXPECT_THAT(driveTo(3000), IsEmpty());
+  engine_.ReduceMemoryUsage();
+  EXPECT_THAT(driveTo(6000), IsEmpty());
+}
+
+}  // namespace

@@ -1,0 +1,384 @@
+#include <random>
+#include <set>
+
+#include "navigation/Host.h"
+
+namespace navigation_test {
+namespace {
+
+using Requests = Host;
+
+NavigateUsingRouteRequest along(int id, const char* name = "1") {
+  return NavigateUsingRouteRequest().setRequestId(id).setRouteName(name);
+}
+
+AvoidIncidentAheadRequest avoid(int id) { return AvoidIncidentAheadRequest().setRequestId(id); }
+
+Internal::NavigationResponse refusal(int id, int status) {
+  return Internal::NavigationResponse().setRequestId(id).setStatus(status).setStatusMessage("no");
+}
+
+TEST_F(Requests, NeedAFixUnlessTheyAreStatic) {
+  EXPECT_EQ(outcome<RoutePlanError>(plan(4)).getError(), 7);
+  const auto error = outcome<StartNavigationError>(start(5));
+  EXPECT_EQ(error.getError(), 7);
+  EXPECT_EQ(error.getRequestId(), 5);
+  EXPECT_EQ(outcome<NavigateUsingRouteError>(along(6)).getError(), 7);
+  EXPECT_EQ(outcome<AvoidIncidentAheadError>(avoid(7)).getError(), 1);
+  EXPECT_EQ(outcome<CheckForBetterRouteError>(CheckForBetterRouteRequest()).getError(), 1);
+
+  const auto request = start(8).setNav(trip().setIsStaticNavigation(true));
+  EXPECT_EQ(outcome<Internal::StartNavigation>(request).locationsCount(), 0);
+  locate();
+  EXPECT_EQ(outcome<RoutePlanError>(RoutePlanRequest()).getError(), 1);  // no waypoint
+}
+
+TEST_F(Requests, CarryTheHostsPositionsOrElseOurFixes) {
+  driveTo(20);
+  const auto ours = outcome<Internal::StartNavigation>(start(1));
+  EXPECT_EQ(ours.getLastKnownHeading(), 90);
+  EXPECT_EQ(ours.getNavSessionId(), "-1");
+  ASSERT_EQ(ours.locationsCount(), 3);
+  EXPECT_GT(ours.getLocations(0).getTime(), ours.getLocations(1).getTime());
+
+  NavigationParameters nav = trip();
+  nav.addRecentPositions().setHeading(271.9f).setSpeedInMS(-1).setHorAccuracy(250);
+  const auto hosts = outcome<Internal::GetRoutePlan>(plan(2).setNav(nav));
+  EXPECT_EQ(hosts.getLastKnownHeading(), 271);
+  ASSERT_EQ(hosts.locationsCount(), 1);
+  EXPECT_EQ(hosts.getLocations(0).getHeading(), 0);
+  EXPECT_EQ(hosts.getLocations(0).getSpeed(), 0);
+  EXPECT_EQ(hosts.getLocations(0).getPositionErrorRadiusInMeters(), 200);
+}
+
+TEST_F(Requests, ARefusalBecomesTheErrorOfItsRequest) {
+  locate();
+  EXPECT_EQ(outcome<StartNavigationError>(start(1), refusal(1, 3)).getError(), 9);
+  EXPECT_EQ(outcome<StartNavigationError>(start(1), refusal(1, 2)).getError(), 1);
+  EXPECT_EQ(outcome<NavigateUsingRouteError>(along(1), refusal(1, 3)).getError(), 9);
+  EXPECT_EQ(outcome<NavigateUsingRouteError>(along(1), refusal(1, 2)).getError(), 4);
+  EXPECT_EQ(outcome<AvoidIncidentAheadError>(avoid(1), refusal(1, 3)).getErrorString(), "no");
+  EXPECT_EQ(outcome<RoutePlanError>(plan(1), planAnswer(1).setStatus(2)).getError(), 1);
+
+  Internal::RoutePlanError tooClose;
+  tooClose.mutableRoutePlanError().setRequestId(1).setError(NavigationErrorCode{6});
+  EXPECT_EQ(outcome<RoutePlanError>(plan(1), tooClose).getError(), 6);
+
+  const auto summary = RouteSummaryRequest().setRouteName("1");
+  send(plan(1), planAnswer(1));
+  EXPECT_EQ(outcome<RouteSummaryError>(summary, refusal(0, 2)).getError(), 4);
+  EXPECT_EQ(outcome<RouteSummaryError>(summary, Internal::NavigateUsingRouteError()).getError(), 3);
+}
+
+TEST_F(Requests, APlanListsEachLegWithTheTurnIntoIt) {
+  locate();
+  Internal::RoutePlanResponse answer = planAnswer(1);
+  for (int type = 1; const char* street : {"Alder Street", "Birch Street", "Terminal"})
+    answer.mutableRoutes(0)
+        .mutableRouteSummary()
+        .addTurn()
+        .setDisplayStreetName(street)
+        .setTurnType(RouteTurnType{type++});
+
+  using Qz::DerUvo::Events::Address;
+  const std::tuple<Address, const char*, const char*> cases[] = {
+      {Address().setFormattedAddress("Terminal"), "",
+       "-Alder Street 1Birch Street 2Terminal 3Terminal "},
+      {Address().setFormattedAddress("Terminal"), "MDT", "-Alder Street 1Birch Street 3Terminal "},
+      {Address().setCity("York").setStateCode("PA"), "MDT",
+       "-Alder Street 1Birch Street 2Terminal 3York, PA "},
+  };
+  for (const auto& [address, airport, expected] : cases) {
+    RoutePlanRequest request = plan(1);
+    request.mutableNav().mutableWaypoints(0).setAddress(address).setAirportCode(airport);
+    const RoutePlan routes = outcome<RoutePlanResponse>(request, answer).getPlan();
+    const RouteSummary route = routes.getRoutes(0);
+    std::string turns;
+    for (const RouteTurn& turn : route.allTurn())
+      turns += (turn.hasTurnType() ? std::to_string(turn.getTurnType()) : "-") +
+               turn.getDisplayStreetName() + " ";
+    EXPECT_EQ(turns, expected);
+    EXPECT_NEAR(route.getWaypoints(0).getLocation().getLongitude(), roadA[0].longitude, 1e-6);
+    EXPECT_EQ(route.getWaypoints(1).getName(), "Home");
+    EXPECT_EQ(routes.getRoutes(1).turnCount(), 0);
+  }
+}
+
+TEST_F(Requests, ARouteThatWasLookedAtCanBeDriven) {
+  Recorder<Internal::NavigationModeUpdate> modes;
+  Recorder<NavigateUsingRouteResponse> confirmations;
+  const auto lookAtRoute = [&] {
+    send(StopNavigationRequest(), plan(1), planAnswer(1));
+    modes.take();
+    const auto fetch =
+        outcome<Internal::NavigateUsingRoute>(RouteSummaryRequest().setRouteName("1"));
+    EXPECT_EQ(fetch.getNavSessionId(), "plan");
+    EXPECT_TRUE(fetch.getNav().getIsStaticNavigation());
+    EXPECT_EQ(fetch.getNav().waypointsCount(), 2);
+    const auto summary = outcome<RouteSummaryResponse>(serverAnswer(0, overB.event()));
+    EXPECT_NEAR(summary.getSummary().getTotalDistanceInMeters(), 1300, 1);
+    EXPECT_THAT(modes.seen, IsEmpty());
+  };
+  locate();
+  lookAtRoute();
+  EXPECT_EQ(outcome<Internal::NavigateUsingRoute>(along(2)).locationsCount(), 3);
+  EXPECT_THAT(confirmations.seen, IsEmpty());
+  EXPECT_EQ(outcome<NavigateUsingRouteResponse>(serverAnswer(2, overB.event())).getRouteName(),
+            "1");
+  EXPECT_EQ(modes.take().size(), 1u);
+  EXPECT_EQ(outcome<NavigateUsingRouteResponse>(along(3)).getRequestId(), 3);  // now it is held
+
+  lookAtRoute();
+  EXPECT_EQ(outcome<Internal::StartNavigation>(start(4)).locationsCount(), 3);
+  send(serverAnswer(4, overB.event()));
+  EXPECT_EQ(modes.take().size(), 1u);
+}
+
+TEST_F(Requests, AStartRightBehindAStopSurvivesIt) {
+  navigate();
+  Recorder<StopNavigationResponse> stops;
+  send(StopNavigationRequest(), start(2));
+  EXPECT_EQ(stops.seen.size(), 1u);
+  EXPECT_EQ(outcome<StartNavigationResponse>(serverAnswer(2, overC.event())).getRouteName(), "2");
+}
+
+TEST_F(Requests, TheRouteOfACancelledStartIsDroppedAndTheDriveGoesOn) {
+  locate();
+  send(start(1), deviceAnswer(1, overB, 0, 1));
+  send(start(2), CancelStartNavigationRequest());  // without an id it doesn't count
+  Recorder<Internal::StartNavigation> starts;
+  send(start(3));
+  EXPECT_THAT(starts.seen, IsEmpty());
+
+  send(CancelStartNavigationRequest().setRequestId(9), serverAnswer(2, overC.event()),
+       deviceAnswer(1, overB, 1, 2));
+  const auto summary = outcome<RouteSummaryResponse>(RouteSummaryRequest());
+  EXPECT_EQ(summary.getRouteName(), "1");
+  EXPECT_TRUE(summary.getIsFinished());
+}
+
+TEST_F(Requests, SessionsAreClosedUntilTheServerConfirms) {
+  locate();
+  send(plan(1), planAnswer(1), along(2), serverAnswer(2, overB.event()));
+  send(avoid(3), serverAnswer(3, overB.event()));
+  auto closing = outcome<Internal::ClearNavSessionIdRequest>(StopNavigationRequest());
+  ASSERT_EQ(closing.navSessionIdsCount(), 2);
+  EXPECT_EQ(closing.getNavSessionIds(1), "session 1");
+
+  send(Internal::ClearNavSessionIdResponse().appendNavSessionIds("plan").appendNavSessionIds("x"));
+  closing = outcome<Internal::ClearNavSessionIdRequest>(StopNavigationResponse());
+  ASSERT_EQ(closing.navSessionIdsCount(), 1);
+  EXPECT_EQ(closing.getNavSessionIds(0), "session 1");
+}
+
+TEST_F(Requests, EdgesAreAskedForOnceAndAgainAfterAFailureOrAStop) {
+  Recorder<Internal::GetEdges> asked;
+  const auto askedInFiveSeconds = [&] {
+    clock_.pass(5000);
+    return asked.take().size();
+  };
+  const Internal::Route withoutB = overB.event(0, 2, 1);
+  navigate(withoutB);
+  EXPECT_EQ(askedInFiveSeconds(), 1u);
+  send(Internal::GetEdgesResponse().setStatus(1));
+  EXPECT_EQ(askedInFiveSeconds(), 1u);
+  send(StopNavigationRequest());
+  navigate(withoutB);
+  EXPECT_EQ(askedInFiveSeconds(), 1u);
+
+  Internal::GetEdgesResponse edges;
+  edges.setRouteId("1").setStartSegmentIndex(1).setEndSegmentIndex(1);
+  EXPECT_TRUE(
+      outcome<RouteSummaryResponse>(edges.appendEdges(overB.edges(1, 1)[0])).getIsFinished());
+  EXPECT_EQ(askedInFiveSeconds(), 0u);
+}
+
+TEST_F(Requests, OnlyTheLastCheckForABetterRouteCounts) {
+  navigate();
+  heard();
+  const auto check = [&] {
+    return outcome<Internal::DynamicMinimizeDelay>(CheckForBetterRouteRequest()).getReqId();
+  };
+  const auto answer = [](int id, bool hasShape) {
+    auto event = Internal::DeciRerouteResponse().setReqId(id).setRoutePlan(planAnswer(0));
+    if (hasShape) event.mutableRoutePlan().mutableRoutes(0).addRoute().setLatitude(40);
+    return event;
+  };
+  const int first = check(), second = check();
+  const RoutePlan routes =
+      outcome<CheckForBetterRouteResponse>(answer(first, true), answer(second, true))
+          .getPossibleRoutes();
+  EXPECT_EQ(routes.getRoutes(1).getWaypoints(0).getLocation().getLatitude(), 40);
+  EXPECT_EQ(routes.getRoutes(1).getWaypoints(1).getName(), "Home");
+
+  const int cancelled = check();
+  send(CancelBetterRouteRequest(), answer(cancelled, false));
+  EXPECT_EQ(heard(), "");
+  EXPECT_EQ(outcome<CheckForBetterRouteError>(answer(check(), false)).getError(), 2);
+  EXPECT_EQ(heard(), "there is no better route");
+
+  NavigationParameters fromYork = trip().setIsStaticNavigation(true);
+  fromYork.appendWaypoints(fromYork.getWaypoints(0)).mutableWaypoints(0).setName("York");
+  send(start(2).setNav(fromYork), serverAnswer(2, overB.event()));
+  EXPECT_EQ(
+      outcome<Internal::StaticMinimizeDelay>(CheckForBetterRouteRequest()).getOrig().getName(),
+      "York");
+}
+
+// A host that asks, cancels and stops at random, and a data layer that answers or fails each
+// question at some time, also after a cancel. It keeps its own book of what the host waits for.
+class RandomRequests : public Host {
+ protected:
+  enum Kind { Plan, Start, Along, Avoid, Reroute };
+  struct Question {
+    Kind kind;
+    int id;
+  };
+
+  RandomRequests() {
+    countAnswers<RoutePlanResponse, RoutePlanError, StartNavigationResponse, StartNavigationError,
+                 NavigateUsingRouteResponse, NavigateUsingRouteError, AvoidIncidentAheadResponse,
+                 AvoidIncidentAheadError>();
+    listen<Internal::GetRoutePlan>([&](auto& e) {
+      questions_.push_back({Plan, e.getRequestId()});
+    });
+    listen<Internal::StartNavigation>([&](auto& e) {
+      questions_.push_back({Start, e.getRequestId()});
+    });
+    listen<Internal::NavigateUsingRoute>([&](auto& e) {
+      questions_.push_back({Along, e.getRequestId()});
+    });
+    listen<Internal::AvoidIncidentAhead>([&](auto& e) {
+      questions_.push_back({Avoid, e.getRequestId()});
+    });
+    listen<Internal::Reroute>([&](auto&) {
+      questions_.push_back({Reroute, 0});
+      ++reroutes_;
+    });
+  }
+  ~RandomRequests() override { Qz::EventManager::EventBus::getMain()->unsubscribe(&answers_); }
+
+  template <typename Event>
+  void listen(std::function<void(const Event&)> handler) {
+    Qz::EventManager::EventBus::getMain()->subscribe<Event>(std::move(handler), &answers_);
+  }
+  template <typename... Events>
+  void countAnswers() {
+    (listen<Events>([this](const Events& event) { ++answers_[event.getRequestId()]; }), ...);
+  }
+
+  int draw(size_t count) { return static_cast<int>(random_() % count); }
+
+  // One of a kind at a time, as a host should.
+  void ask(Kind kind) {
+    if (waiting_.contains(kind) && !answers_.contains(waiting_[kind])) return;
+    const int id = waiting_[kind] = ++lastId_;
+    owed_.insert(id);
+    if (kind == Plan) post(plan(id));
+    if (kind == Start) post(start(id));
+    if (kind == Along) post(along(id, draw(2) ? "1" : "2"));
+    if (kind == Avoid) post(avoid(id));
+  }
+
+  void giveUp(Kind kind) {
+    if (const auto entry = waiting_.extract(kind)) owed_.erase(entry.mapped());
+  }
+
+  void cancel(Kind kind) {
+    giveUp(kind);
+    if (kind == Plan) post(CancelRoutePlanRequest().setRequestId(1));
+    if (kind == Start) post(CancelStartNavigationRequest().setRequestId(1));
+    if (kind == Along) post(CancelNavigateUsingRouteRequest().setRequestId(1));
+    if (kind == Avoid) post(CancelAvoidIncidentAheadRequest().setRequestId(1));
+  }
+
+  void stop() {
+    for (const Kind kind : {Plan, Start, Along, Avoid}) giveUp(kind);
+    post(StopNavigationRequest());
+  }
+
+  void postError(Kind kind, int id) {
+    if (kind == Plan)
+      post(Internal::RoutePlanError().setRoutePlanError(RoutePlanError().setRequestId(id)));
+    if (kind == Start)
+      post(Internal::StartNavigationError().setNavError(StartNavigationError().setRequestId(id)));
+    if (kind == Along)
+      post(Internal::NavigateUsingRouteError().setUsingRouteError(
+          NavigateUsingRouteError().setRequestId(id)));
+    if (kind == Avoid)
+      post(Internal::AvoidIncidentAheadError().setNavError(
+          AvoidIncidentAheadError().setRequestId(id)));
+    if (kind == Reroute) post(Internal::NavigationDeviationError());
+  }
+
+  void answerOne() {
+    const auto chosen = questions_.begin() + draw(questions_.size());
+    const auto [kind, id] = *chosen;
+    questions_.erase(chosen);
+    const int way = draw(5);
+    if (way == 0) return postError(kind, id);
+    if (kind == Plan) return post(planAnswer(id).setStatus(way == 1));
+    if (way == 1) return post(refusal(id, 1 + draw(3)));
+    if (way == 2) return post(serverAnswer(id, overB.event()));
+    post(deviceAnswer(id, overB, 0, 1));
+    post(deviceAnswer(id, overB, 1, 2));
+  }
+
+  void takeWrongTurn() {
+    driver_ = Driver({at(900, 0), at(1300, 0)}, {.speed = 20});
+    driveTo(300);
+  }
+
+  void step() {
+    const int choice = draw(20);
+    if (choice < 7)
+      ask(Kind(draw(4)));
+    else if (choice < 9)
+      cancel(Kind(draw(4)));
+    else if (choice == 9)
+      stop();
+    else if (choice == 10)
+      post(RouteSummaryRequest().setRouteName(draw(2) ? "1" : "2"));
+    else if (choice == 11)
+      takeWrongTurn();
+    else if (!questions_.empty())
+      answerOne();
+    if (draw(3) > 0) clock_.pass();  // else the next event is queued right behind
+  }
+
+  std::mt19937 random_{17};
+  std::vector<Question> questions_;
+  std::map<Kind, int> waiting_;
+  std::set<int> owed_;          // neither cancelled nor stopped
+  std::map<int, int> answers_;  // how many for each id
+  int lastId_ = 0;
+  int reroutes_ = 0;
+};
+
+TEST_F(RandomRequests, EachIsAnsweredOnceAndAStartWorksAfterwards) {
+  locate();
+  Recorder<NavigationStatus> statuses;
+  for (int sequence = 0; sequence < 80; ++sequence) {
+    SCOPED_TRACE(sequence);
+    for (int i = 0; i < 20; ++i) step();
+    for (clock_.pass(); !questions_.empty(); clock_.pass()) answerOne();
+    for (const int id : std::exchange(owed_, {})) ASSERT_TRUE(answers_.contains(id)) << id;
+    for (const auto& [id, count] : answers_) ASSERT_EQ(count, 1) << id;
+
+    const int id = ++lastId_;
+    const auto route = overC.event().setRouteId(std::to_string(100 + id));
+    const auto response = outcome<StartNavigationResponse>(start(id), serverAnswer(id, route));
+    ASSERT_EQ(response.getRequestId(), id);
+    ASSERT_EQ(outcome<RouteSummaryResponse>(RouteSummaryRequest()).getRouteName(),
+              route.getRouteId());
+    questions_.clear();
+    statuses.take();
+    clock_.pass(1000);
+    ASSERT_THAT(statuses.seen, Contains(Property(&NavigationStatus::hasRouteProgress, true)));
+    if (draw(2)) stop();
+  }
+  EXPECT_GT(reroutes_, 5);
+}
+
+}  // namespace
+}  // namespace navigation_test
