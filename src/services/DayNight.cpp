@@ -63,14 +63,16 @@ DayNight::Mode DayNight::compute(double latitude, double longitude) const {
   const std::tm utc = *time_->gmtime(&now);
   const std::tm local = *time_->localtime(&now);
   float rise = 0, set = 0;
-  GenSunRiseSetInGMT(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday,
-                     static_cast<float>(latitude), static_cast<float>(longitude), rise, set);
+  const SunCourse course =
+      GenSunRiseSetInGMT(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday,
+                         static_cast<float>(latitude), static_cast<float>(longitude), rise, set);
   const auto hour =
       static_cast<float>((utc.tm_min * 60 + utc.tm_hour * 3600 + utc.tm_sec) / 3600.0);
   // Far from Greenwich the day goes over midnight UTC, and the night lies between the two.
   const auto [first, last] = std::minmax(rise, set);
   const bool isBetween = first <= hour && hour < last;
-  const bool isDay = isBetween == (rise <= set);
+  const bool isDay =
+      course == SunCourse::RisesAndSets ? isBetween == (rise <= set) : course == SunCourse::StaysUp;
 
   std::ostringstream line;
   line << "Calc DayNight: " << dateText(local) << " (" << latitude << "," << longitude

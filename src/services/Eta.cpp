@@ -1,6 +1,7 @@
 #include "services/Eta.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/util/CoordinateOffset.h"
 #include "messages/public/NavigationSDKBase/LocationData.h"
@@ -46,9 +47,10 @@ std::shared_ptr<Eta> Eta::GetInstance() {
 bool Eta::isParamEqual(const NavigationParameters& cached, const NavigationParameters& wanted) {
   if (cached.getComputationMode() != wanted.getComputationMode()) return false;
   if (cached.waypointsCount() != wanted.waypointsCount()) return false;
-  for (int i = 0; i < cached.waypointsCount(); ++i)
-    if (distance(cached.getWaypoints(i), wanted.getWaypoints(i)) > (i == 0 ? sameOriginMetres : 0))
-      return false;
+  for (int i = 0; i < cached.waypointsCount(); ++i) {
+    const double apart = distance(cached.getWaypoints(i), wanted.getWaypoints(i));
+    if (std::isnan(apart) || apart > (i == 0 ? sameOriginMetres : 0)) return false;
+  }
   return true;
 }
 

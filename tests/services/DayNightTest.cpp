@@ -43,17 +43,28 @@ TEST_F(DayNightTest, TellsTheModeOfPlaceAndHour) {
     double longitude;
     int hour;
     const char* mode;
+    double latitude = 52;
+    int day = 0;
   } cases[] = {
-      {13, 12, "d"}, {13, 0, "n"}, {13, 21, "n"}, {174, 23, "d"}, {174, 3, "d"}, {174, 12, "n"},
+      {13, 12, "d"},
+      {13, 0, "n"},
+      {13, 21, "n"},
+      {174, 23, "d"},
+      {174, 3, "d"},
+      {174, 12, "n"},
+      {19, 11, "d", 69.65, 81},
+      {19, 23, "d", 69.65, 81},  // the midnight sun
+      {19, 11, "n", 69.65, 264},
+      {19, 23, "n", 69.65, 264},  // and the polar night
   };
   ApplicationLifecycletransitionRequest foreground;
   foreground.setTransition(ApplicationLifecycleTransition_ToForeground);
   publish(GetDayNightModeStatusRequest());
   EXPECT_EQ(told(), "") << "nothing is known yet";
-  for (const auto& [longitude, hour, mode] : cases) {
-    setHour(hour);
+  for (const auto& [longitude, hour, mode, latitude, day] : cases) {
+    setHour(24 * day + hour);
     publish(foreground);
-    drive(52, longitude);
+    drive(latitude, longitude);
     told();
     publish(GetDayNightModeStatusRequest());
     EXPECT_EQ(told(), mode) << longitude << " at " << hour;

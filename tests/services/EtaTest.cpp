@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "messages/public/NavigationSDKBase/LocationData.h"
 #include "messages/public/NavigationSDKBase/NavigationData.h"
 #include "messages/public/NavigationSDKBase/PointOfInterestData.h"
@@ -82,6 +84,14 @@ TEST_F(EtaTest, AsksForOriginAndDestinationOnlyAndStartsAtTheVehicle) {
   EXPECT_EQ(question.getNav(0).getWaypoints(1).getLocation().getLatitude(), 52.1);
   ASSERT_EQ(question.getNav(1).waypointsCount(), 2);
   EXPECT_EQ(question.getNav(1).getWaypoints(0).getLocation().getLatitude(), 50);
+}
+
+TEST_F(EtaTest, ACoordinateThatIsNoNumberMatchesNoCachedTrip) {
+  publish(request(1, {trip({home, work})}));
+  answer(questions.take().at(0));
+  EXPECT_FALSE(asks(trip({home, work})));
+  EXPECT_TRUE(asks(trip({place(NAN, 13), work})));
+  EXPECT_TRUE(asks(trip({home, place(52.1, NAN)})));
 }
 
 TEST_F(EtaTest, StartsWhereTheMapsOfTheCountryShowTheVehicle) {

@@ -1,0 +1,320 @@
+#include "hybrid/HybridDataSourceAdapter.h"
+
+#include "bus/EventBus.h"
+#include "foundation/util/Util.h"
+#include "hybrid/ServerAddresses.h"
+#include "hybrid/network/NetworkStatusDetector.h"
+#include "messages/Constants.h"
+#include "messages/conversions/Units.h"
+#include "onboard/LocalAdapter.h"
+#include "server/OffboardDataReformatter.h"
+
+namespace Qz::Hybrid {
+namespace {
+
+using namespace Internal;
+using Common::Util;
+using EventManager::EventBus;
+using Offboard::OffboardDataReformatter;
+using Onboard::LocalAdapter;
+using std::is_same_v;
+
+// So soon after a reroute, a route of the device stays with the device.
+constexpr int32_t quickRerouteSeconds = 19;
+
+void log(const std::string& message) { Util::log_debug("HybridDataSourceAdapter", message, true); }
+
+template <typename Event>
+void toServer(const Request<Event>& request) {
+  OffboardDataReformatter::GetInstance()->HandleDataServiceAdapterReq(request.event, request.onOk,
+                                                                      request.onErr);
+}
+
+template <typename Event>
+void toDevice(const Request<Event>& request) {
+  LocalAdapter::GetInstance()->HandleDataServiceAdapterReq(request.event, request.onOk,
+                                                           request.onErr);
+}
+
+template <typename Cancel>
+void toBoth(const Cancel& event) {
+  toDevice(Request<Cancel>{event});
+  toServer(Request<Cancel>{event});
+}
+
+template <typename Event>
+void broadcast(const Event& event) {
+  EventBus::getMain()->broadcast(event);
+}
+
+// With callbacks that put the answers on the bus as they are.
+template <typename Event>
+Request<Event> forwarded(const Event& event) {
+  Request<Event> request{event, [](const auto& result) { broadcast(*result); }};
+  if constexpr (!is_same_v<ErrorOf<Event>, None>)
+    request.onErr = [](const auto& error, const auto&) { broadcast(*error); };
+  return request;
+}
+
+// The server cannot reroute from a route that it does not know, but it can start a new one.
+Request<StartNavigation> asStart(const Request<Reroute>& reroute) {
+  StartNavigation start;
+  start.setLastKnownHeading(Messages::cutToInt(reroute.event.getHeading()))
+      .setNav(reroute.event.getNav());
+  for (const auto& position : reroute.event.allLocations()) start.appendLocations(position);
+  return {start, reroute.onOk, [reroute](const auto& startError, const auto&) {
+            NavigationDeviationError error;
+            error.mutableNavError().setError(startError->getNavError().getError());
+            reroute.fail(error);
+          }};
+}
+
+template <typename Handler>
+void dismiss(std::shared_ptr<Handler>& handler) {
+  if (handler) std::exchange(handler, nullptr)->cancel();
+}
+
+}  // namespace
+
+std::shared_ptr<HybridDataSourceAdapter> HybridDataSourceAdapter::GetInstance() {
+  static const auto* const instance =
+      new std::shared_ptr<HybridDataSourceAdapter>(new HybridDataSourceAdapter);
+  return *instance;
+}
+
+template <typename... Events>
+void HybridDataSourceAdapter::subscribe() {
+  (EventBus::getMain()->subscribe<Events>([this](const Events& event) { handle(event); }, this),
+   ...);
+}
+
+HybridDataSourceAdapter::HybridDataSourceAdapter() {
+  // These subscribe as they are made, which a handler must not cause.
+  LocalAdapter::GetInstance();
+  NetworkStatusDetector::GetInstance();
+  subscribe<SearchPoi, ReverseGeocodeRequest, AutocompleteAddress, StartNavigation, GetRoutePlan,
+            NavigateUsingRoute, Reroute, GetMapTile, CancelMapTile, GetEta,
+            Public::StopNavigationRequest, Public::ApplicationLifecycletransitionRequest,
+            Public::CancelStartNavigationRequest, Public::CancelRoutePlanRequest,
+            Public::CancelNavigateUsingRouteRequest, Public::DebugSettingsRequest,
+            Public::FeatureListUpdateRequest, NavigationResponse, DynamicAvoidSegment,
+            StaticAvoidSegment, DynamicMinimizeDelay, StaticMinimizeDelay>();
+}
+
+// ---- What it is told
+
+void HybridDataSourceAdapter::handle(const Public::FeatureListUpdateRequest& list) {
+  std::string text = "[FeatureListUpdateRequest] ";
+  for (const Public::Feature& feature : list.allFeatures()) {
+    if (feature.getName() == Constants::FE_HYBRID)
+      isHybrid_ = feature.getStatus() == Public::FeatureStatus_Available;
+    text += feature.getName() + ":" + std::to_string(feature.getStatus()) + "; ";
+  }
+  log(text);
+}
+
+void HybridDataSourceAdapter::handle(const Public::DebugSettingsRequest& settings) {
+  for (const Public::DebugOption& option : settings.allSettings()) {
+    if (option.getKey() != Constants::DEBUG_ENABLE_PREFER_OFF_BOARD) continue;
+    log("Receive Client::SetPreferredNetworkModeRequest");
+    preference_.preferLocal = option.getValue() != "1";
+  }
+}
+
+void HybridDataSourceAdapter::handle(const Public::ApplicationLifecycletransitionRequest& change) {
+  if (change.getTransition() != Public::ApplicationLifecycleTransition_LowMemory) return;
+  OffboardDataReformatter::GetInstance()->FreeMemory();
+  LocalAdapter::GetInstance()->FreeMemory();
+}
+
+void HybridDataSourceAdapter::handle(const NavigationResponse& response) {
+  if (response.routesCount() == 0) return;
+  const bool isLocal = response.getDataSource() == Public::DataSource_Onboard;
+  sessionManager_.RegisterGetNewRoute(isLocal ? ActionHandleLocal : ActionHandleNetwork);
+}
+
+// ---- The ways of a request
+
+bool HybridDataSourceAdapter::startsOnDevice(bool alwaysPreferLocal) const {
+  return isHybrid_ && (preference_.preferLocal || alwaysPreferLocal ||
+                       !NetworkStatusDetector::GetInstance()->IsNetworkAvailable());
+}
+
+template <typename Event>
+void HybridDataSourceAdapter::choose(const Event& event, bool alwaysPreferLocal) {
+  if (startsOnDevice(alwaysPreferLocal))
+    askDeviceThenServer(event);
+  else
+    askServer(event);
+}
+
+template <typename Event>
+void HybridDataSourceAdapter::record(ActionHandleMethod source) {
+  if constexpr (is_same_v<Event, SearchPoi>) sessionManager_.RegisterPoiSearch(source);
+  if constexpr (is_same_v<Event, NavigateUsingRoute>)
+    sessionManager_.RegisterNavigateUsingRoute(source);
+  if constexpr (is_same_v<Event, GetRoutePlan> || is_same_v<ResultOf<Event>, DeciRerouteResponse>)
+    sessionManager_.RegisterGetRoutePlan(source);
+}
+
+template <typename Event>
+void HybridDataSourceAdapter::askServer(const Event& event) {
+  record<Event>(ActionHandleNetwork);
+  toServer(forwarded(event));
+}
+
+template <typename Event>
+void HybridDataSourceAdapter::askDeviceThenServer(const Event& event) {
+  record<Event>(ActionHandleLocal);
+  Request<Event> request = forwarded(event);
+  request.onErr = [this](const auto& error, const auto& asked) {
+    if (!retryOnServer(*asked, *error)) broadcast(*error);
+  };
+  toDevice(request);
+}
+
+template <typename Event>
+bool HybridDataSourceAdapter::retryOnServer(const Event& event, const ErrorOf<Event>& error) {
+  if constexpr (is_same_v<Event, GetRoutePlan>)
+    if (error.getRoutePlanError().getError() ==
+        Public::NAVIGATION_ERROR_CODE_ORIGIN_DESTINATION_TOO_CLOSE)
+      return false;
+  if (!hasServer(event)) return false;
+  if constexpr (is_same_v<Event, GetMapTile>)
+    askServer(error.request);  // only the tiles that failed
+  else
+    askServer(event);
+  return true;
+}
+
+bool HybridDataSourceAdapter::retryOnServer(const Reroute& event, const NavigationDeviationError&) {
+  const Request<StartNavigation> start = asStart(forwarded(event));
+  if (!hasServer(start.event)) return false;
+  sessionManager_.RegisterReroute(ActionHandleNetwork);
+  toServer(start);
+  return true;
+}
+
+void HybridDataSourceAdapter::startTimedRoutePlan(const GetRoutePlan& event) {
+  routePlanHandler_ = std::make_shared<HybridGetRoutePlanHandler>(
+      forwarded(event), toDevice<GetRoutePlan>,
+      [this](ActionHandleMethod winner) { sessionManager_.RegisterGetRoutePlan(winner); });
+  routePlanHandler_->start(toServer<GetRoutePlan>, taskManager_.get(), routePlanTimeoutMs);
+}
+
+void HybridDataSourceAdapter::startTimedReroute(const Reroute& event) {
+  const auto sendOnboard = [this](const Request<Reroute>& request) {
+    toDevice(request);
+    MarkLastRerouteRequestTime();
+  };
+  const auto sendOffboard = [](const Request<Reroute>& request) {
+    if (request.event.getDataSource() != Public::DataSource_Onboard) return toServer(request);
+    Request<StartNavigation> start = asStart(request);
+    start.event.setNavSessionId("-1");
+    toServer(start);
+  };
+  rerouteHandler_ = std::make_shared<HybridRerouteHandler>(forwarded(event), sendOnboard);
+  rerouteHandler_->start(sendOffboard, taskManager_.get(), rerouteTimeoutMs);
+}
+
+void HybridDataSourceAdapter::MarkLastRerouteRequestTime() {
+  lastRerouteRequestTime_ = Util::GetTimestamp();
+}
+
+// ---- What it is asked
+
+void HybridDataSourceAdapter::handle(const GetMapTile& event) {
+  choose(event, HybridPreference::alwaysPreferLocalMap);
+}
+
+void HybridDataSourceAdapter::handle(const AutocompleteAddress& event) {
+  choose(event, HybridPreference::alwaysPreferLocalAC);
+}
+
+void HybridDataSourceAdapter::handle(const ReverseGeocodeRequest& event) {
+  choose(event, HybridPreference::alwaysPreferLocalAC);
+}
+
+void HybridDataSourceAdapter::handle(const SearchPoi& event) {
+  choose(event, HybridPreference::alwaysPreferLocalAC);
+}
+
+void HybridDataSourceAdapter::handle(const StartNavigation& event) {
+  choose(event, HybridPreference::alwaysPreferLocalRouting);
+}
+
+// An earlier plan must not reach the device after this one, whose routes it would replace.
+void HybridDataSourceAdapter::handle(const GetRoutePlan& event) {
+  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable()) return askServer(event);
+  dismiss(routePlanHandler_);
+  if (startsOnDevice(HybridPreference::alwaysPreferLocalRouting))
+    askDeviceThenServer(event);
+  else
+    startTimedRoutePlan(event);
+}
+
+void HybridDataSourceAdapter::handle(const Reroute& event) {
+  const bool followsQuickly = event.getDataSource() == Public::DataSource_Onboard &&
+                              lastRerouteRequestTime_ >= Util::GetTimestamp() - quickRerouteSeconds;
+  MarkLastRerouteRequestTime();
+  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable()) return askServer(event);
+  dismiss(rerouteHandler_);
+  if (followsQuickly || startsOnDevice(HybridPreference::alwaysPreferLocalRouting))
+    askDeviceThenServer(event);
+  else
+    startTimedReroute(event);
+}
+
+// Only the source of the plan knows its routes.
+void HybridDataSourceAdapter::handle(const NavigateUsingRoute& event) {
+  const auto plan = sessionManager_.GetLastRoutePlanActionRecord();
+  if (!plan || plan->method == ActionHandleNetwork) return askServer(event);
+  record<NavigateUsingRoute>(ActionHandleLocal);
+  toDevice(forwarded(event));
+}
+
+// The device is spared while it navigates: an estimate would replace its planned routes.
+void HybridDataSourceAdapter::handle(const GetEta& event) {
+  Request<GetEta> request = forwarded(event);
+  if (isHybrid_)
+    request.onErr = [this](const auto& error, const auto& asked) {
+      const auto last = sessionManager_.GetLastNavigationActionRecord();
+      if (last && last->method == ActionHandleLocal)
+        broadcast(*error);
+      else
+        toDevice(forwarded(*asked));
+    };
+  toServer(request);
+}
+
+template <typename Event>
+requires std::is_same_v<ResultOf<Event>, Internal::DeciRerouteResponse>
+void HybridDataSourceAdapter::handle(const Event& event) { askServer(event); }
+
+// ---- What is taken back. Timed handlers go first, or they might still turn to the device.
+
+void HybridDataSourceAdapter::handle(const Public::StopNavigationRequest& event) {
+  dismiss(routePlanHandler_);
+  dismiss(rerouteHandler_);
+  toBoth(event);
+  sessionManager_.ClearAllRecords();
+}
+
+void HybridDataSourceAdapter::handle(const Public::CancelRoutePlanRequest& event) {
+  if (routePlanHandler_ && event.hasRequestId() &&
+      event.getRequestId() == routePlanHandler_->event().getRequestId())
+    dismiss(routePlanHandler_);
+  toBoth(event);
+}
+
+void HybridDataSourceAdapter::handle(const Public::CancelStartNavigationRequest& event) {
+  toBoth(event);
+}
+
+void HybridDataSourceAdapter::handle(const Public::CancelNavigateUsingRouteRequest& event) {
+  toBoth(event);
+}
+
+void HybridDataSourceAdapter::handle(const CancelMapTile& event) { toBoth(event); }
+
+}  // namespace Qz::Hybrid

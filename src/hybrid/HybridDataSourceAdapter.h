@@ -1,0 +1,102 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+
+#include "foundation/tasks/TaskManager.h"
+#include "hybrid/SessionManager.h"
+#include "hybrid/TimedHandler.h"
+#include "messages/public/NavigationSDKBase/ApplicationLifecycleEvents.h"
+#include "messages/public/NavigationSDKBase/UserManagementEvents.h"
+
+namespace Qz::Hybrid {
+
+// Which requests go to the device first although there is a network.
+struct HybridPreference {
+  static constexpr bool alwaysPreferLocalRouting = false;
+  static constexpr bool alwaysPreferLocalMap = true;
+  static constexpr bool alwaysPreferLocalAC = false;  // all searches
+  bool preferLocal = false;                           // all; the host's debug setting
+};
+
+// Takes every request for routes, places and tiles from the bus, chooses between the device and the
+// server, and broadcasts the answers. Until the host switches "FE_HYBRID" on, the server gets all.
+// From then on what fails on the device has a second chance on the server, and plans, reroutes and
+// arrival times also the other way round.
+//
+// Choices are made on the bus thread; second chances on the thread of the source that failed.
+class HybridDataSourceAdapter {
+ public:
+  // How long the server has to itself.
+  static constexpr uint32_t routePlanTimeoutMs = 15'000, rerouteTimeoutMs = 10'000;
+
+  // Made at the first call, which must come before the bus thread starts, and never destroyed.
+  static std::shared_ptr<HybridDataSourceAdapter> GetInstance();
+  // While no bus thread runs.
+  void SetTaskManager(std::shared_ptr<Foundation::TaskManager> taskManager) {
+    taskManager_ = std::move(taskManager);
+  }
+
+ private:
+  HybridDataSourceAdapter();
+  template <typename... Events>
+  void subscribe();
+
+  // What it is told.
+  void handle(const Public::FeatureListUpdateRequest& list);
+  void handle(const Public::DebugSettingsRequest& settings);
+  void handle(const Public::ApplicationLifecycletransitionRequest& change);
+  void handle(const Internal::NavigationResponse& response);
+
+  // What it is asked.
+  void handle(const Internal::GetMapTile& event);
+  void handle(const Internal::AutocompleteAddress& event);
+  void handle(const Internal::ReverseGeocodeRequest& event);
+  void handle(const Internal::SearchPoi& event);
+  void handle(const Internal::StartNavigation& event);
+  void handle(const Internal::GetRoutePlan& event);
+  void handle(const Internal::Reroute& event);
+  void handle(const Internal::NavigateUsingRoute& event);
+  void handle(const Internal::GetEta& event);
+  // The four traffic reroutes.
+  template <typename Event>
+  requires std::is_same_v<ResultOf<Event>, Internal::DeciRerouteResponse>
+  void handle(const Event& event);
+
+  // What is taken back.
+  void handle(const Public::StopNavigationRequest& event);
+  void handle(const Public::CancelRoutePlanRequest& event);
+  void handle(const Public::CancelStartNavigationRequest& event);
+  void handle(const Public::CancelNavigateUsingRouteRequest& event);
+  void handle(const Internal::CancelMapTile& event);
+
+  bool startsOnDevice(bool alwaysPreferLocal) const;
+  template <typename Event>
+  void choose(const Event& event, bool alwaysPreferLocal);
+  template <typename Event>
+  void askServer(const Event& event);
+  template <typename Event>
+  void askDeviceThenServer(const Event& event);
+  template <typename Event>
+  void record(ActionHandleMethod source);
+  // After an error of the device; false when the server does not get the request.
+  template <typename Event>
+  bool retryOnServer(const Event& event, const ErrorOf<Event>& error);
+  bool retryOnServer(const Internal::Reroute& event, const Internal::NavigationDeviationError&);
+  void startTimedRoutePlan(const Internal::GetRoutePlan& event);
+  void startTimedReroute(const Internal::Reroute& event);
+  void MarkLastRerouteRequestTime();
+
+  SessionManager sessionManager_;
+  std::atomic<int32_t> lastRerouteRequestTime_ = 0;  // seconds since 1970
+
+  // The bus thread's.
+  HybridPreference preference_;
+  bool isHybrid_ = false;
+  std::shared_ptr<HybridGetRoutePlanHandler> routePlanHandler_;
+  std::shared_ptr<HybridRerouteHandler> rerouteHandler_;
+  std::shared_ptr<Foundation::TaskManager> taskManager_;
+};
+
+}  // namespace Qz::Hybrid

@@ -1,0 +1,51 @@
+#include "hybrid/network/NetworkDeviceMonitor.h"
+
+#include "foundation/tasks/OwnableTask.h"
+#include "hybrid/network/Log.h"
+
+namespace Qz::Hybrid {
+
+using namespace DerUvo::Events;
+
+namespace {
+constexpr Log log{"NetworkDeviceMonitor"};
+}
+
+void NetworkDeviceMonitor::StartMonitor() {
+  registerForUpdates(true);
+  log("Send Events::GetNetworkStatus");
+  broadcast(GetNetworkStatus());
+}
+
+void NetworkDeviceMonitor::registerForUpdates(bool wanted) {
+  log("Send Events::RegisterNetworkStatusUpdate ", wanted ? "true" : "false");
+  broadcast(RegisterNetworkStatusUpdate().setRegisterForUpdates(wanted));
+}
+
+void NetworkDeviceMonitor::handle(const OnNetworkStatusChangedRequest& event) {
+  log("Receive Events::OnNetworkStatusChangedRequest status = ", event.getStatus());
+  handleNetworkStatusEvent(event.getStatus());
+}
+
+void NetworkDeviceMonitor::handle(const NetworkStatusNotifyRequest& event) {
+  log("Receive Events::NetworkStatusNotifyRequest status = ", event.getStatus());
+  handleNetworkStatusEvent(event.getStatus());
+}
+
+void NetworkDeviceMonitor::handleNetworkStatusEvent(NetworkStatus status) {
+  const bool isConnected = status == NetworkStatus_Connected;
+  log("handleNetworkStatusEvent ", isConnected, " status = ", status);
+  isConnected_ = isConnected;
+  if (taskManager_)
+    taskManager_->RunTask(__FILE__, __LINE__,
+                          Common::OwnableTask([this] { StatusChangeTask(); }, weak_from_this()), 0,
+                          Foundation::TaskPriority::High, false);
+}
+
+// Tasks may overtake each other; the last report must still be the host's last word.
+void NetworkDeviceMonitor::StatusChangeTask() {
+  const std::lock_guard lock(reportLock_);
+  listener_.NetworkDeviceStatusChanged(isConnected_);
+}
+
+}  // namespace Qz::Hybrid

@@ -1,0 +1,55 @@
+#include "hybrid/network/SwitchStatusMachine.h"
+
+#include "hybrid/network/Log.h"
+#include "server/transport/NetworkManager.h"
+
+namespace Qz::Hybrid {
+namespace {
+
+using Common::Util;
+
+constexpr Log log{"SwitchStatusMachine"};
+constexpr int64_t secondsBetweenTests = 30;  // of those that the URL monitor asks for
+constexpr double uselessBytesPerSecond = 10;
+
+}  // namespace
+
+SwitchStatusMachine::SwitchStatusMachine(SwitchStatusMachineListener& listener)
+    : listener_(listener), lastTestTime_(Util::GetTimestamp()) {}
+
+void SwitchStatusMachine::Init(SwitchStatus status) {
+  const std::lock_guard lock(lock_);
+  status_ = status;
+  listener_.OnEnterStatus(status);
+}
+
+void SwitchStatusMachine::OnCondition(SwitchCondition condition) {
+  const std::lock_guard lock(lock_);
+  const bool isTestDue = Util::GetTimestamp() > lastTestTime_ + secondsBetweenTests;
+  if (status_ == SwitchStatusAvailable) {
+    if (condition == ConditionDeviceDisconnected ||
+        (condition == ConditionUrlFailed && isTestDue && !PerformBandwidthTest()))
+      ChangeStatus(SwitchStatusUnavailable);
+  } else {
+    const bool mayBeBack = condition == ConditionDeviceConnected ||
+                           condition == ConditionHeartbeatPassed ||
+                           (condition == ConditionUrlHealthy && isTestDue);
+    if (mayBeBack && PerformBandwidthTest()) ChangeStatus(SwitchStatusAvailable);
+  }
+}
+
+void SwitchStatusMachine::ChangeStatus(SwitchStatus status) {
+  history_.AddRecord(status);
+  status_ = status;
+  listener_.OnEnterStatus(status);
+}
+
+bool SwitchStatusMachine::PerformBandwidthTest() {
+  const double speed = Network::NetworkManager::GetInstance()->TestNetworkSpeed();
+  const bool passes = speed > uselessBytesPerSecond;
+  log("PerformBandwidthTest() return ", passes, " : donwload speed = ", speed);
+  lastTestTime_ = Util::GetTimestamp();
+  return passes;
+}
+
+}  // namespace Qz::Hybrid

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+
+#include "hybrid/network/StatusChangeHistory.h"
+
+namespace Qz::Hybrid {
+
+enum SwitchCondition : int32_t {
+  ConditionDeviceDisconnected,
+  ConditionDeviceConnected,
+  ConditionUrlFailed,
+  ConditionUrlHealthy,
+  ConditionHeartbeatPassed,
+};
+
+class SwitchStatusMachineListener {
+ public:
+  virtual ~SwitchStatusMachineListener() = default;
+  // Under the machine's lock.
+  virtual void OnEnterStatus(SwitchStatus status) = 0;
+};
+
+// Holds the network for available or not. The host's word that it is gone is believed at once; any
+// other sign of a change must be borne out by a download. For any thread.
+class SwitchStatusMachine {
+ public:
+  explicit SwitchStatusMachine(SwitchStatusMachineListener& listener);
+
+  // Enters the status, whatever it was before.
+  void Init(SwitchStatus status);
+  // May download on the calling thread, or wait for another's download.
+  void OnCondition(SwitchCondition condition);
+  // Never waits.
+  SwitchStatus GetCurrentStatus() const { return status_; }
+
+ private:
+  void ChangeStatus(SwitchStatus status);
+  bool PerformBandwidthTest();
+
+  SwitchStatusMachineListener& listener_;
+  std::mutex lock_;  // guards changes of all that follows; taken before the history's
+  std::atomic<SwitchStatus> status_ = SwitchStatusAvailable;
+  int32_t lastTestTime_;  // seconds since 1970
+  StatusChangeHistory history_;
+};
+
+}  // namespace Qz::Hybrid

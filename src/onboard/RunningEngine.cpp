@@ -1,0 +1,38 @@
+#include "onboard/RunningEngine.h"
+
+#include "engine/ServiceManager.h"
+
+namespace Qz::Onboard {
+namespace {
+
+using micro::ServiceManager;
+
+uint32_t generationOfOpenMap() {
+  return ServiceManager::GetInstance()->GetProxy()->dataGeneration();
+}
+
+}  // namespace
+
+RunningEngine::RunningEngine(const std::string& folder,
+                             std::shared_ptr<Common::FileCacheHelper> tileCache,
+                             const std::shared_ptr<Foundation::TaskManager>& taskManager)
+    : dataGeneration(generationOfOpenMap()),
+      services(folder, folder),
+      tileStore(std::make_shared<TileStore>(
+          std::move(tileCache),
+          ServiceManager::GetInstance()->GetSepcificDataInfo(micro::DATA_INFO_CONTENT_VERSION),
+          taskManager)),
+      mapExecutor(std::make_shared<MapServiceThread>(taskManager)),
+      executors{std::make_shared<ServiceThread>(taskManager),
+                std::make_shared<ServiceThread>(taskManager), mapExecutor,
+                std::make_shared<ServiceThread>(taskManager)},
+      routeMaker(services.routing, services.guidance, *mapExecutor) {}
+
+bool RunningEngine::isCurrent() const { return dataGeneration == generationOfOpenMap(); }
+
+void RunningEngine::retire() {
+  for (const auto& executor : executors) executor->retire();
+  tileStore->close();
+}
+
+}  // namespace Qz::Onboard

@@ -1,0 +1,77 @@
+#include "onboard/routes/RouteMaker.h"
+
+#include <utility>
+
+#include "onboard/routes/RouteConversion.h"
+
+namespace Qz::Onboard {
+
+using namespace micro;
+
+RouteMaker::Turn::Turn(RouteMaker& maker, Tiles tiles)
+    : sequence_(maker.routing_.lockSequence()),
+      paused_(tiles == PauseTiles ? &maker.mapExecutor_ : nullptr) {
+  if (paused_) paused_->Pause();
+}
+
+void RouteMaker::Turn::resumeTiles() {
+  if (paused_) std::exchange(paused_, nullptr)->Resume();
+}
+
+int RouteMaker::calculate(const Trip& trip, const std::function<bool()>& isAborted) {
+  routing_.Clear();  // forgets an abort too
+  routeHandle_ = nullptr;
+  routeNames_.clear();
+
+  routing_.SetOrig(trip.origin);
+  routing_.SetDest(trip.destination);
+  routing_.SetRouteStyle(trip.routeStyle);
+  routing_.SetMaxAlternativeRouteCount(trip.alternatives);
+  routing_.SetRouteCriteria(trip.criteria);
+  if (!trip.vias.empty()) {
+    if (!routing_.SetWaypoints(trip.vias)) return RouteResult::noRoute;
+    routing_.SetWayPointsOrderFlag(false);
+  }
+  return isAborted() ? RouteResult::noRoute : routing_.Calc(routeHandle_);
+}
+
+bool RouteMaker::shapeOf(int index, double metres, RoutePathPoints& points) {
+  return routing_.GetRouteDisplayPoints(routeHandle_, points, static_cast<int>(metres / 1000),
+                                        index) != 0;
+}
+
+int RouteMaker::guide(int index, int firstBudget, int laterBudget, const PieceReceiver& receive) {
+  BaseRouteInfo route;
+  RouteOrigDestPoints ends;
+  if (routing_.GetBaseRoutePath(routeHandle_, route, ends, index) != 0)
+    return GuidanceResult::noGuidance;
+  guidance_.Reset();
+  for (int budget = firstBudget;; budget = laterBudget) {
+    INavRoute* made = nullptr;
+    bool more = false;
+    const int result = guidance_.GeneratePartialGuidance(route, ends, budget, &made, more);
+    const std::unique_ptr<INavRoute> piece(made);
+    if (result != GuidanceResult::success || !receive(*piece, !more) || !more) return result;
+  }
+}
+
+void RouteMaker::removeRoutes() {
+  routing_.RemoveRoute(std::exchange(routeHandle_, nullptr));
+  routeNames_.clear();
+}
+
+std::string RouteMaker::name(int index) {
+  return routeNames_.emplace(std::to_string(AllocNewRouteId()), index).first->first;
+}
+
+int RouteMaker::indexOf(const std::string& name) const {
+  const auto found = routeNames_.find(name);
+  return found == routeNames_.end() ? -1 : found->second;
+}
+
+void RouteMaker::abort() {
+  routing_.Abort();
+  guidance_.Abort();
+}
+
+}  // namespace Qz::Onboard

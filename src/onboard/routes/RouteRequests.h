@@ -1,0 +1,81 @@
+#pragma once
+
+#include <string>
+
+#include "onboard/common/MicroRequest.h"
+#include "onboard/routes/RouteMaker.h"
+
+// The kinds of request that the routing executor runs.
+namespace Qz::Onboard {
+
+template <typename Event>
+class RouteRequest : public MicroRequest<Event> {
+ public:
+  RouteRequest(Request<Event> request, RouteMaker& maker)
+      : MicroRequest<Event>(std::move(request)), maker_(maker) {}
+
+ protected:
+  int calculate(const Trip& trip) {
+    return maker_.calculate(trip, [this] { return this->isAborted(); });
+  }
+  // With the error for an engine's result.
+  void fail(int result);
+
+  RouteMaker& maker_;
+
+ private:
+  void abortEngine() override { maker_.abort(); }
+};
+
+// Up to three routes, summed up. They stay for MicroUsingRouteRequest.
+class MicroRoutePlanRequest : public RouteRequest<Internal::GetRoutePlan> {
+ public:
+  using RouteRequest::RouteRequest;
+  void RequestAndResponse() override;
+
+ private:
+  int summarise(int index, const micro::BaseRouteInfo& route, Internal::RouteSummary entry);
+  int CaclRouteSegments(int index, Public::RouteSummary& summary);
+};
+
+// Answers with the maneuvers of one route in several responses, the first of them short, so that
+// the vehicle is soon guided.
+template <typename Event>
+class NavigationRequest : public RouteRequest<Event> {
+ public:
+  using RouteRequest<Event>::RouteRequest;
+
+ protected:
+  // Of a route of its own, which it removes.
+  void navigateAnew(RouteMaker::Turn* resumedEarly);
+  // Tiles go on after the first response where the turn is given.
+  void deliver(int index, const std::string& routeId, RouteMaker::Turn* resumedEarly);
+};
+
+class MicroRoutingRequest : public NavigationRequest<Internal::StartNavigation> {
+ public:
+  using NavigationRequest::NavigationRequest;
+  void RequestAndResponse() override;
+};
+
+class MicroRerouteRequest : public NavigationRequest<Internal::Reroute> {
+ public:
+  using NavigationRequest::NavigationRequest;
+  void RequestAndResponse() override;
+};
+
+// Along a route of the last plan. That uses the plan up, unless the route is only looked at.
+class MicroUsingRouteRequest : public NavigationRequest<Internal::NavigateUsingRoute> {
+ public:
+  using NavigationRequest::NavigationRequest;
+  void RequestAndResponse() override;
+};
+
+// An error for each trip that fails, then one response with all the others, if there are any.
+class MicroEtaRequest : public RouteRequest<Internal::GetEta> {
+ public:
+  using RouteRequest::RouteRequest;
+  void RequestAndResponse() override;
+};
+
+}  // namespace Qz::Onboard

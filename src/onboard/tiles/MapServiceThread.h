@@ -1,0 +1,23 @@
+#pragma once
+
+#include "onboard/common/EncapsulatedThread.h"
+#include "onboard/tiles/MicroV20MapRequest.h"
+
+namespace Qz::Onboard {
+
+// The executor of tiles. It is given no other kind than MicroV20MapRequest.
+class MapServiceThread : public ServiceThread {
+ public:
+  using ServiceThread::ServiceThread;
+
+  // Waiting requests lose these tiles. The running one keeps all, or is aborted when none is left.
+  void CancelMapTileRequests(const MicroV20MapRequest::TileKeys& cancelled) {
+    cancelIf([&](AbstractRequest& request, bool isRunning) {
+      auto& tiles = static_cast<MicroV20MapRequest&>(request);
+      if (!isRunning) tiles.withdraw(cancelled);
+      return tiles.ShouldCanceled(cancelled);
+    });
+  }
+};
+
+}  // namespace Qz::Onboard
