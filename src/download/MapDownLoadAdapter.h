@@ -1,0 +1,108 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "bus/EventHandler.h"
+#include "download/regions/MapDownLoadThread.h"
+#include "download/regions/RegionCatalogue.h"
+#include "foundation/tasks/TaskManager.h"
+#include "messages/internal/Navigation.h"
+#include "messages/internal/TtsDownload.h"
+#include "messages/public/NavigationSDKBase/ApplicationLifecycleEvents.h"
+#include "messages/public/NavigationSDKBase/MapEvents.h"
+#include "messages/public/NavigationSDKBase/SystemEvents.h"
+#include "messages/public/NavigationSDKBase/UserManagementEvents.h"
+
+namespace Qz::DownLoad {
+
+// Answers the host's requests about map regions: list, start, pause, cancel, delete. The device
+// holds one region at a time, and fetches it over Wi-Fi only.
+//
+// All handlers run on one queue of its own, installations and deletions included, so nothing in
+// here has a lock and the bus thread never waits for them.
+class MapDownLoadAdapter : EventManager::EventHandler<DerUvo::Events::FeatureListUpdateRequest> {
+ public:
+  // The key in the settings file: "host" or "host:port" of the server that the debug setting
+  // "MapDownloadServer" = "CN" chooses.
+  static constexpr char alternativeServerSetting[] = "AlternativeMapDownloadServer";
+
+  // The one of the process, made at the first call and never destroyed.
+  static std::shared_ptr<MapDownLoadAdapter> GetInstance();
+  // Before the bus thread runs.
+  void Init(const std::string& rootPath, std::shared_ptr<Foundation::TaskManager> taskManager,
+            std::shared_ptr<OnboardEngine> engine);
+
+  // Downloads: MapDownLoadAdapter.cpp
+  void handle(const DerUvo::Events::StartMapRegionDownloadRequest& request);
+  void handle(const DerUvo::Events::PauseMapRegionDownloadRequest& request);
+  void handle(const DerUvo::Events::CancelMapRegionDownloadRequest& request);
+  void handle(const DerUvo::Events::DeleteMapRegionRequest& request);
+  void handle(const DerUvo::Events::MapCacheClearRequest&);
+  void handle(const DerUvo::Events::BSSIDNotifyRequest& accessPoint);
+  void handle(const DerUvo::Events::OnNetworkStatusChangedRequest& network);
+  void handle(const DerUvo::Events::UserProfileUpdateRequest& profile);
+  void handle(const DerUvo::Events::DebugSettingsRequest& settings);
+  void handle(const Events::Internal::TtsDownloading& voice);
+  // The catalogue: MapDownLoadAdapterCatalogue.cpp
+  void handle(const DerUvo::Events::DownloadableMapRegionsRequest&);
+  void handle(const DerUvo::Events::ServiceLocatorUpdateRequest& locator);
+  void handle(const DerUvo::Events::ApplicationLifecycletransitionRequest& change);
+  void handle(const Events::Internal::NavigationModeUpdate& navigation);
+  void handle(const Events::Internal::UpdateMapRegion& update);
+
+ private:
+  using Region = RegionCatalogue::Region;
+  using Regions = RegionCatalogue::Regions;
+  using State = RegionCatalogue::State;
+  using ErrorCode = DerUvo::Events::MapRegionErrorCode;
+  enum class DeviceKind { Unknown, Simulator, Device };
+
+  struct Setup {
+    std::string rootPath;
+    std::shared_ptr<Foundation::TaskManager> taskManager;
+    std::shared_ptr<OnboardEngine> engine;
+  };
+
+  MapDownLoadAdapter();
+
+  // On the bus thread: what the host sends after it finds the engine started.
+  void handle(const DerUvo::Events::FeatureListUpdateRequest& features) override;
+
+  std::optional<ErrorCode> StartDownloadByRequest(const std::string& regionId);
+  std::optional<ErrorCode> makeRoomForUpgrade(Region& region);
+  bool DelMapRegionByRequest(const std::string& regionId);
+  void StartThread(bool start);
+  MapDownLoadThread& downloadOf(const Region& region);
+  void onInstallFailed(const std::string& regionId);
+  void tellProgress(const Region& region, std::optional<ErrorCode> code = {});
+  void CommonDownloadCallBack(const DerUvo::Events::MapRegionDownloadProgress& progress);
+
+  void requestMetaData(const Regions& regions);
+  void CheckMapRegionUpdate();
+  void refreshIfDue();
+  void HandleMapRegionsUpdateSucceed(const Regions& regions);
+  void HandleMapRegionsUpdateFail();
+  void keepDownloaded(const Region& known, Region& offered);
+
+  const std::shared_ptr<Foundation::SerialQueue> queue_ =
+      std::make_shared<Foundation::SerialQueue>();
+  Setup busSetup_;  // the bus thread's copy; all that follows is the queue's
+
+  Setup setup_;
+  RegionCatalogue catalogue_;
+  std::shared_ptr<MapDownLoadThread> download_;  // of the region that was started in this process
+  bool m_bWifiConnected = false;
+  bool m_bUseAlternativeServer = false;
+  DeviceKind m_deviceKind = DeviceKind::Unknown;
+
+  std::optional<Regions> m_pendingRegions;  // the locator's, while there is no catalogue
+  bool isRequestingMetaData_ = false;       // until the answer is merged
+  bool m_bMetaDataRequested = false;
+  bool m_bNavigating = false;
+  int m_regionsRequestRetries = 0;
+  int64_t m_lastMetaDataRequestTime = 0;  // seconds since 1970
+};
+
+}  // namespace Qz::DownLoad

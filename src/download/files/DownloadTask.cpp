@@ -1,0 +1,240 @@
+#include "download/files/DownloadTask.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "foundation/util/FileSystem.h"
+#include "foundation/util/Util.h"
+
+namespace Qz::DownLoad {
+namespace {
+
+using enum TaskStatus::ETaskStatus;
+using ErrorType = TaskStatus::ErrorType;
+
+void log(const std::string& message) { Common::Util::log_info("DownloadTask", message, true); }
+
+int64_t nowMs() {
+  using namespace std::chrono;
+  return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+// Tasks that an old version left have no folder of their own.
+std::string folderOf(const TaskRecord& task) {
+  return task.storagePath.empty() && !task.items.empty() ? task.items.front().basePath
+                                                         : task.storagePath;
+}
+
+}  // namespace
+
+DownloadTask::DownloadTask(TaskRecord record)
+    : m_taskId(record.taskId), m_storagePath(folderOf(record)), m_taskStatus(record.status) {
+  m_itemList.reserve(record.items.size());
+  for (ItemRecord& item : record.items) m_itemList.emplace_back(std::move(item));
+}
+
+TaskRecord DownloadTask::record() const {
+  const std::lock_guard lock(m_mutex);
+  TaskRecord record{m_taskStatus, m_storagePath, static_cast<int32_t>(m_taskId), {}};
+  for (const DownloadItem& item : m_itemList) record.items.push_back(item.record());
+  return record;
+}
+
+void DownloadTask::setListener(std::weak_ptr<IDownloadListener> listener) {
+  const std::lock_guard lock(m_mutex);
+  m_pListener = std::move(listener);
+}
+
+TaskStatus::ETaskStatus DownloadTask::GetTaskStatus() const {
+  const std::lock_guard lock(m_mutex);
+  return m_taskStatus.m_status;
+}
+
+void DownloadTask::SetTaskStatus(TaskStatus::ETaskStatus status) {
+  const std::lock_guard lock(m_mutex);
+  m_taskStatus.m_status = status;
+  if (status != ETaskWaiting) return;
+  m_taskStatus.m_errorType = ErrorType::None;
+  m_taskStatus.m_errorCode = JobResult::Done;
+  m_taskStatus.m_errorUrl.clear();
+}
+
+int64_t DownloadTask::GetLeftTaskSize() const {
+  const std::lock_guard lock(m_mutex);
+  return std::max<int64_t>(m_taskStatus.m_totalSize - m_taskStatus.m_downloadedSize, 0);
+}
+
+void DownloadTask::addUpSizes() {
+  m_taskStatus.m_totalSize = m_taskStatus.m_downloadedSize = 0;
+  for (const DownloadItem& item : m_itemList) {
+    m_taskStatus.m_totalSize += item.record().GetItemSize();
+    m_taskStatus.m_downloadedSize += item.record().GetDownloadedSize();
+  }
+}
+
+bool DownloadTask::isAllFinished() const {
+  return std::ranges::all_of(m_itemList,
+                             [](const auto& item) { return item.status() == EItemFinished; });
+}
+
+bool DownloadTask::lacksSpace() const {
+  const int64_t left = m_taskStatus.m_totalSize - m_taskStatus.m_downloadedSize;
+  return left > 0 && static_cast<uint64_t>(left) >
+                         Foundation::SimpleFileSystem::GetFreeDiskSpace(m_storagePath);
+}
+
+void DownloadTask::fail(ErrorType type, JobResult code, const std::string& url) {
+  m_taskStatus.m_status = ETaskFailed;
+  m_taskStatus.m_errorType = type;
+  m_taskStatus.m_errorCode = code;
+  m_taskStatus.m_errorUrl = url;
+}
+
+void DownloadTask::failToWrite(const std::string& url) {
+  if (lacksSpace())
+    fail(ErrorType::NoSpace, m_taskStatus.m_errorCode, url);
+  else
+    fail(ErrorType::Block, JobResult::WriteFailed, url);
+}
+
+int64_t DownloadTask::CalcTotalDownloadSize() {
+  for (size_t index = 0; index < m_itemList.size(); ++index)
+    if (!learnSize(index)) return -1;
+
+  const std::lock_guard lock(m_mutex);
+  if (m_taskStatus.m_status != ETaskPreparing) return -1;
+  addUpSizes();
+  m_taskStatus.m_progress = 0;
+  if (lacksSpace()) {
+    fail(ErrorType::NoSpace, m_taskStatus.m_errorCode, m_taskStatus.m_errorUrl);
+    return -1;
+  }
+  m_taskStatus.m_status = ETaskDownloading;
+  return m_taskStatus.m_totalSize;
+}
+
+bool DownloadTask::learnSize(size_t index) {
+  std::unique_lock lock(m_mutex);
+  if (m_taskStatus.m_status != ETaskPreparing) return false;
+  FileItem file = m_itemList[index].record().file;
+  lock.unlock();
+  std::string failedUrl;
+  const JobResult result = DownloadItem::CalcItemSize(file, failedUrl);
+  lock.lock();
+  if (m_taskStatus.m_status != ETaskPreparing) return false;
+  if (result != JobResult::Done) {
+    fail(ErrorType::SizeQuery, result, failedUrl);
+    return false;
+  }
+  m_itemList[index].setSizes(file);
+  m_taskStatus.m_progress = static_cast<float>(index + 1) / static_cast<float>(m_itemList.size());
+  return true;
+}
+
+// Open files are finished first; one that failed its check comes last.
+std::shared_ptr<DownloadJob> DownloadTask::CreateJob() {
+  const auto turnOf = [](EItemStatus status) {
+    return status == EItemActive ? 0 : status == EItemMd5Error ? 2 : 1;
+  };
+  const std::lock_guard lock(m_mutex);
+  for (const int turn : {0, 1, 2}) {
+    for (size_t index = 0; index < m_itemList.size(); ++index) {
+      if (m_taskStatus.m_status != ETaskDownloading) return nullptr;
+      const EItemStatus status = m_itemList[index].status();
+      if (status == EItemFinished || turnOf(status) != turn) continue;
+      if (auto job = createJobOf(index)) return job;
+    }
+  }
+  return nullptr;
+}
+
+std::shared_ptr<DownloadJob> DownloadTask::createJobOf(size_t index) {
+  DownloadItem& item = m_itemList[index];
+  if (item.status() != EItemActive && !item.ActiveItem()) {
+    failToWrite(item.record().file.m_url);
+    return nullptr;
+  }
+  auto job = item.CreateJob();
+  if (job) {
+    job->m_taskId = m_taskId;
+    job->m_itemId = index;
+  }
+  return job;
+}
+
+void DownloadTask::MergeDownloadedBlock(const DownloadJob& job, JobResult result) {
+  const std::lock_guard lock(m_mutex);
+  if (m_taskStatus.m_status != ETaskDownloading) return;
+  if (result == JobResult::Done || result == JobResult::Md5Mismatch) {
+    result = m_itemList[job.m_itemId].MergeDownloadedBlock(job, result);
+    addUpSizes();
+    speed_.note(nowMs(), m_taskStatus.m_downloadedSize);
+  }
+  if (result == JobResult::WriteFailed)
+    failToWrite(job.m_url);
+  else if (result != JobResult::Done && result != JobResult::Aborted)
+    fail(ErrorType::Block, result, job.m_url);
+  else if (isAllFinished())
+    m_taskStatus.m_status = ETaskFinished;
+}
+
+void DownloadTask::ResetDownloadList() {
+  const std::lock_guard lock(m_mutex);
+  for (DownloadItem& item : m_itemList) item.DeactiveItem();
+  speed_ = {};
+}
+
+bool DownloadTask::CheckTaskFinished() const {
+  const std::lock_guard lock(m_mutex);
+  const bool isFinished = isAllFinished();
+  log("CheckTaskFinished: Task(" + std::to_string(m_taskId) + ") " +
+      (isFinished ? "finished" : " not finished"));
+  return isFinished;
+}
+
+bool DownloadTask::FinishTask() {
+  const std::lock_guard lock(m_mutex);
+  m_taskStatus.m_status = ETaskFinished;
+  for (DownloadItem& item : m_itemList)
+    if (!item.FinishItem())
+      fail(ErrorType::Block, JobResult::WriteFailed, item.record().file.m_url);
+  addUpSizes();
+  return m_taskStatus.m_status == ETaskFinished;
+}
+
+void DownloadTask::Terminate(bool deleteFiles) {
+  const std::lock_guard lock(m_mutex);
+  m_taskStatus.m_status = ETaskRemoved;
+  for (DownloadItem& item : m_itemList) deleteFiles ? item.RemoveItem() : item.DeactiveItem();
+}
+
+TaskStatus DownloadTask::status() const {
+  const std::lock_guard lock(m_mutex);
+  TaskStatus status = m_taskStatus;
+  const auto state = status.m_status;
+  status.m_speed = state == ETaskDownloading ? speed_.bytesPerSecond() : 0;
+  if (state == ETaskFinished)
+    status.m_progress = 1;
+  else if (state != ETaskRemoved && status.m_totalSize > 0)
+    status.m_progress =
+        static_cast<double>(status.m_downloadedSize) / static_cast<double>(status.m_totalSize);
+  else if (state != ETaskWaiting && state != ETaskPreparing)
+    status.m_progress = 0;
+  return status;
+}
+
+bool DownloadTask::tell(const TaskStatus& status) {
+  std::unique_lock lock(m_mutex);
+  const auto listener = m_pListener.lock();
+  lock.unlock();
+  if (listener) listener->NotifyProcess(m_taskId, std::make_shared<TaskStatus>(status));
+  return listener != nullptr;
+}
+
+void DownloadTask::NotifyTaskState(const TaskStatus& status) {
+  const bool isTold = tell(status);
+  log("NotifyTaskState: task(" + std::to_string(m_taskId) + "), state " +
+      std::to_string(status.m_status) + (isTold ? ", notified" : ""));
+}
+
+}  // namespace Qz::DownLoad

@@ -1,0 +1,198 @@
+#include "download/regions/MapDownLoadThread.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "download/files/Folders.h"
+#include "engine/RegionManager.h"
+#include "foundation/util/Util.h"
+#include "http/HttpHeaders.h"
+
+namespace Qz::DownLoad {
+namespace {
+
+using namespace DerUvo::Events;
+using Common::Util;
+using Foundation::SimpleFileSystem;
+using micro::RegionManager;
+
+constexpr char tag[] = "MapDownLoadThread";
+constexpr char dataFolder[] = "microdata", downloadFolder[] = "download";
+constexpr char definitionName[] = "rgn_cfg.ptb", versionName[] = "version.json";
+// 1.0 means "ready for use": these stand in for it.
+constexpr float withoutVoice = 0.99F, notInstalled = 0.99999F;
+
+void log(const std::string& message) { Util::log_debug(tag, message, true); }
+
+RegionManager& regions() { return *RegionManager::GetInstance(); }
+
+std::shared_ptr<FileItem> smallFile(const std::string& name, const std::string& url) {
+  return std::make_shared<FileItem>(FileItem{name, url, dataFolder, name, FileItem::unknownSize});
+}
+
+}  // namespace
+
+MapDownLoadThread::MapDownLoadThread(DataInfo region, std::string rootPath,
+                                     std::shared_ptr<Foundation::SerialQueue> queue,
+                                     std::shared_ptr<OnboardEngine> engine, Reports reports)
+    : m_dataInfo(std::move(region)),
+      m_rootPath(std::move(rootPath)),
+      m_dataPath(joinPath(m_rootPath, dataFolder)),
+      m_downloadPath(joinPath(m_rootPath, downloadFolder)),
+      definitionPath_(joinPath(m_dataPath, definitionName)),
+      engine_(std::move(engine)),
+      reports_(std::move(reports)),
+      task_(std::make_shared<StoredTask>(
+          joinPath(m_rootPath, "tmp/mapdownloadTaskId.bin"), std::move(queue),
+          StoredTask::Reports{.downloading = [this](const auto& status) { onDownloading(status); },
+                              .finished = [this] { onTaskFinished(); },
+                              .failed = [this](const auto& status) { onFailed(status); },
+                              .givenUp = reports_.installFailed})) {}
+
+void MapDownLoadThread::MakeDirectory() const {
+  for (const auto& folder : {joinPath(m_rootPath, "tmp"), m_dataPath, m_downloadPath})
+    makeFolder(folder);
+}
+
+bool MapDownLoadThread::readDefinition() const {
+  return regions().Initialize(m_dataPath, m_dataPath) == RegionManager::Success &&
+         !regions().GetMandatoryList().empty();
+}
+
+bool MapDownLoadThread::holdsDownloadedFiles() const {
+  return std::ranges::any_of(regions().GetMandatoryList(), [this](const auto& file) {
+    std::error_code error;
+    return std::filesystem::exists(joinPath(m_downloadPath, file.name), error);
+  });
+}
+
+// ---- Fetching
+
+void MapDownLoadThread::Start() {
+  log("MapDownLoadThread::start()");
+  if (m_bMapFinished || std::exchange(isStarted_, true)) return;
+  Util::log_info("MapDownloadStart",
+                 "region id: " + regionId() + " url: " + Url::urlForLog(m_dataInfo.m_mapDataUrl),
+                 true);
+  MakeDirectory();
+  if (!readDefinition()) return beginDefinition();
+  if (!task_->exists()) return InitFileLists();
+  isFetchingFiles_ = true;
+  if (!task_->resume()) beginDefinition();
+}
+
+void MapDownLoadThread::Pause() {
+  isStarted_ = false;
+  task_->pause();
+}
+
+void MapDownLoadThread::beginDefinition() {
+  SimpleFileSystem::RemoveFile(definitionPath_);
+  isFetchingFiles_ = false;
+  task_->begin({{smallFile(definitionName, m_dataInfo.m_mapDataUrl)}, m_rootPath});
+}
+
+void MapDownLoadThread::InitFileLists() {
+  // An installation that a kill cut short may have left a map that opens, and files behind.
+  if (regions().IsMandatoryInstalled() && !holdsDownloadedFiles()) {
+    log("InitFileLists but installed");
+    m_bMapFinished = true;
+    UpdateDownloadInformation(withoutVoice);
+    return FinishedDownload();
+  }
+  const std::string& url = m_dataInfo.m_mapDataUrl;
+  DownloadRequest request{{smallFile(versionName, url)}, m_rootPath};
+  for (const micro::MandatoryInfo& file : regions().GetMandatoryList())
+    request.m_fileList.push_back(std::make_shared<FileItem>(
+        FileItem{file.name, url, downloadFolder, file.name, file.size, 0, file.md5, true}));
+  isFetchingFiles_ = task_->begin(std::move(request));
+}
+
+void MapDownLoadThread::onDownloading(const TaskStatus& status) {
+  if (!isFetchingFiles_) return;
+  log("Region Id: " + regionId() + "  Download Percent : " + Util::DoubleToStr(status.m_progress));
+  const float most = m_bTtsReady ? notInstalled : withoutVoice;
+  UpdateDownloadInformation(std::min(static_cast<float>(status.m_progress), most), status.m_speed);
+}
+
+void MapDownLoadThread::onFailed(const TaskStatus& status) {
+  const bool lacksSpace = status.m_errorType == TaskStatus::ErrorType::NoSpace;
+  if (lacksSpace) isStarted_ = false;
+  const float fraction = isFetchingFiles_ ? static_cast<float>(status.m_progress) : 0;
+  UpdateDownloadInformation(std::min(fraction, withoutVoice), 0,
+                            lacksSpace ? MapRegionError_NotEnoughSpace : MapRegionError_Unknown);
+}
+
+// A task that was resumed after a kill may still have been the definition's.
+void MapDownLoadThread::onTaskFinished() {
+  if (!readDefinition()) {
+    SimpleFileSystem::RemoveFile(definitionPath_);
+    if (!isStarted_) return;
+    UpdateDownloadInformation(0, 0, MapRegionError_Unknown);
+    task_->reject([this] { beginDefinition(); });
+  } else if (isFetchingFiles_ && holdsDownloadedFiles()) {
+    InstallMicroFiles();
+  } else if (isStarted_) {
+    InitFileLists();
+  }
+}
+
+// ---- Installing
+
+void MapDownLoadThread::InstallMicroFiles() {
+  const int result = regions().InstallMandatoryFiles(m_downloadPath);
+  SimpleFileSystem::DeleteDirectory(m_downloadPath);
+  if (result != RegionManager::Success) {
+    log("Install Micro Failed, will remove map data, error code " + std::to_string(result));
+    return reports_.installFailed();
+  }
+  log("Install Micro Successfull :" + m_rootPath);
+  engine_->start(m_rootPath);
+  m_bMapFinished = true;
+  if (!m_bTtsReady) UpdateDownloadInformation(withoutVoice);
+  FinishedDownload();
+}
+
+void MapDownLoadThread::SetTtsReady() {
+  m_bTtsReady = true;
+  FinishedDownload();
+}
+
+void MapDownLoadThread::FinishedDownload() {
+  if (m_bTtsReady && m_bMapFinished) UpdateDownloadInformation(1);
+}
+
+void MapDownLoadThread::UpdateDownloadInformation(float fraction, double bytesPerSecond,
+                                                  MapRegionErrorCode code) const {
+  MapRegionDownloadProgress progress;
+  progress.setRegionId(regionId()).setPercentDownloaded(fraction);
+  progress.setCurrentBytesPerSecond(static_cast<int32_t>(std::min(bytesPerSecond, 2e9)));
+  if (code != MapRegionErrorCode{}) progress.setStatusCode(code);
+  reports_.progress(progress);
+}
+
+// ---- Removing
+
+bool MapDownLoadThread::Stop() {
+  const bool isGone = task_->exists() || DeleteRegion();
+  if (isGone) ClearData();
+  return isGone;
+}
+
+void MapDownLoadThread::ClearData() {
+  task_->remove(true);
+  SimpleFileSystem::RemoveFile(definitionPath_);
+  SimpleFileSystem::DeleteDirectory(m_downloadPath);
+  isStarted_ = m_bMapFinished = false;
+  Util::log_info("MapDownloadClose", "region id: " + regionId(), true);
+}
+
+bool MapDownLoadThread::DeleteRegion() {
+  if (!readDefinition()) return true;  // nothing says which files it has
+  if (regions().RemoveAllData() != RegionManager::Success) return false;
+  SimpleFileSystem::RemoveFile(joinPath(m_dataPath, versionName));
+  Util::log_info(tag, "Deleted map region.", true);
+  return true;
+}
+
+}  // namespace Qz::DownLoad

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "download/files/StoredTask.h"
+#include "download/regions/OnboardEngine.h"
+#include "messages/public/NavigationSDKBase/MapDownloadEvents.h"
+
+namespace Qz::DownLoad {
+
+struct DataInfo {
+  std::string m_regionId;
+  std::string m_mapDataUrl;
+};
+
+// Takes a region from absent to installed, and back. It fetches the definition "rgn_cfg.ptb" into
+// "<root>/microdata", then the files that it lists into "<root>/download", installs them and starts
+// the engine. All regions share these folders, so only one may be under way or installed.
+//
+// It has no thread of its own: all calls come from the owner's queue, and so do its reports, which
+// must not destroy it.
+class MapDownLoadThread {
+ public:
+  struct Reports {
+    // Exactly 1.0 when the region is installed and the voice is ready.
+    std::function<void(const DerUvo::Events::MapRegionDownloadProgress&)> progress;
+    // What the server sends can't be installed; the downloaded files are gone.
+    std::function<void()> installFailed;
+  };
+
+  MapDownLoadThread(DataInfo region, std::string rootPath,
+                    std::shared_ptr<Foundation::SerialQueue> queue,
+                    std::shared_ptr<OnboardEngine> engine, Reports reports);
+
+  const std::string& regionId() const { return m_dataInfo.m_regionId; }
+
+  // Goes on where the download stood, in an earlier process too.
+  void Start();
+  void Pause();
+  // Deletes what was downloaded, and the installed map unless the download was still under way.
+  // False when a file of the map stays.
+  bool Stop();
+  void SetTtsReady();
+
+ private:
+  void MakeDirectory() const;
+  void beginDefinition();
+  void InitFileLists();
+  void onDownloading(const TaskStatus& status);
+  void onFailed(const TaskStatus& status);
+  void onTaskFinished();
+  void InstallMicroFiles();
+  void FinishedDownload();
+  void UpdateDownloadInformation(float fraction, double bytesPerSecond = 0,
+                                 DerUvo::Events::MapRegionErrorCode code = {}) const;
+  bool readDefinition() const;
+  bool holdsDownloadedFiles() const;
+  void ClearData();
+  bool DeleteRegion();
+
+  const DataInfo m_dataInfo;
+  const std::string m_rootPath, m_dataPath, m_downloadPath, definitionPath_;
+  const std::shared_ptr<OnboardEngine> engine_;
+  const Reports reports_;
+  const std::shared_ptr<StoredTask> task_;
+  bool isStarted_ = false;        // and not paused since
+  bool isFetchingFiles_ = false;  // else the definition
+  bool m_bTtsReady = false, m_bMapFinished = false;
+};
+
+}  // namespace Qz::DownLoad

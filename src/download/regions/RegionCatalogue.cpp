@@ -1,0 +1,108 @@
+#include "download/regions/RegionCatalogue.h"
+
+#include "download/files/Folders.h"
+#include "foundation/util/Util.h"
+
+namespace Qz::DownLoad {
+namespace {
+
+using Common::Util;
+
+void log(const std::string& message, const char* tag = "MapDownloadAdapter") {
+  Util::log_debug(tag, message, true);
+}
+
+}  // namespace
+
+RegionCatalogue::State RegionCatalogue::stateOf(const Region& region) {
+  const auto shown = region.getRegion();
+  if (shown.getFullyDownloaded()) return State::Downloaded;
+  if (shown.getCurrentlyScheduledForDownload()) return State::Scheduled;
+  return shown.hasFullyDownloaded() ? State::Paused : State::NeverStarted;
+}
+
+void RegionCatalogue::setState(Region& region, State state) {
+  auto shown = region.mutableRegion();
+  shown.setCurrentlyScheduledForDownload(state == State::Scheduled);
+  shown.setFullyDownloaded(state == State::Downloaded);
+  shown.setUpgradeAvailable(false);
+  if (state == State::NeverStarted) shown.clearFullyDownloaded().setPercentDownloaded(0);
+  if (state == State::Downloaded) region.setDownloadedDataVersion(region.getDataVersion());
+}
+
+std::string RegionCatalogue::path() const { return joinPath(rootPath_, "common/parameters.bin"); }
+
+// A damaged file counts as none, so that the catalogue is asked for again.
+std::optional<RegionCatalogue::Regions> RegionCatalogue::readFile() const {
+  Regions regions;
+  const std::string bytes = Util::ReadFileFromPath(path());
+  if (bytes.empty() || !regions.parseFromString(bytes)) return std::nullopt;
+  return regions;
+}
+
+const RegionCatalogue::Regions* RegionCatalogue::GetRegionCache() {
+  if (!m_Regions) {
+    log("m_Regions is null, read from local file!", "MapDwonloadAdapter");
+    m_Regions = readFile();
+    log(m_Regions ? "Got region info from local file!" : "parameters file is empty!",
+        "MapDwonloadAdapter");
+  }
+  return m_Regions ? &*m_Regions : nullptr;
+}
+
+std::optional<RegionCatalogue::Region> RegionCatalogue::GetMapRegionByRegionId(
+    const std::string& regionId) {
+  if (!GetRegionCache()) return std::nullopt;
+  for (unsigned index = 0; const Region& region : m_Regions->allRegions()) {
+    if (region.hasRegion() && Util::Equal(region.getRegion().getRegionId(), regionId))
+      return m_Regions->mutableRegions(index);
+    ++index;
+  }
+  return std::nullopt;
+}
+
+bool RegionCatalogue::HasOnGoingMapDownloading() {
+  if (!GetRegionCache()) return false;
+  for (const Region& region : m_Regions->allRegions())
+    if (stateOf(region) == State::Scheduled || stateOf(region) == State::Paused) return true;
+  return false;
+}
+
+bool RegionCatalogue::isHeldByOtherThan(const std::string& regionId) {
+  if (!GetRegionCache()) return false;
+  for (const Region& region : m_Regions->allRegions())
+    if (stateOf(region) != State::NeverStarted &&
+        !Util::Equal(region.getRegion().getRegionId(), regionId))
+      return true;
+  return false;
+}
+
+void RegionCatalogue::replace(const Regions& regions) {
+  if (!GetRegionCache()) {
+    log("m_Regions is null, use the ones from server directly!", "MapDownLoadAdapter");
+    m_bReconcileStoredCatalogue = true;
+  }
+  m_Regions = regions;
+}
+
+bool RegionCatalogue::UpdateLocalData() {
+  if (!m_Regions) return false;
+  makeFolder(joinPath(rootPath_, "common"));
+  if (m_bReconcileStoredCatalogue) {
+    if (Foundation::SimpleFileSystem::GetFreeDiskSpace(rootPath_) == 0) {
+      log("map data path not ready to write file!");
+      return false;
+    }
+    m_bReconcileStoredCatalogue = false;
+    if (const auto stored = readFile()) {
+      log("local file exists, do not update file in case old status missing!" + path());
+      log("there is local region, use local one!");
+      m_Regions = stored;
+      return false;
+    }
+  }
+  std::string bytes;
+  return m_Regions->serializeToString(&bytes) && Util::ReplaceFileAtPath(path(), bytes);
+}
+
+}  // namespace Qz::DownLoad

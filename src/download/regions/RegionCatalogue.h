@@ -1,0 +1,45 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "messages/internal/MapDownload.h"
+
+namespace Qz::DownLoad {
+
+// The regions that can be downloaded and how far each has come, kept in
+// "<root>/common/parameters.bin". For one thread at a time.
+class RegionCatalogue {
+ public:
+  using Region = Events::Internal::DownloadableMapRegion;
+  using Regions = Events::Internal::DownloadableMapRegions;
+
+  enum class State { NeverStarted, Scheduled, Paused, Downloaded };
+  static State stateOf(const Region& region);
+  static void setState(Region& region, State state);
+
+  void setRoot(const std::string& rootPath) { rootPath_ = rootPath; }
+
+  // Read from the file if there is none in memory; null if there is none at all.
+  const Regions* GetRegionCache();
+  // A view that changes the catalogue, until that is replaced or stored. Case doesn't matter.
+  std::optional<Region> GetMapRegionByRegionId(const std::string& regionId);
+  // Paused ones count too.
+  bool HasOnGoingMapDownloading();
+  // Whether another region has the folders that all share.
+  bool isHeldByOtherThan(const std::string& regionId);
+
+  void replace(const Regions& regions);
+  // A catalogue that was made while the storage was away yields to the stored one once it is back.
+  bool UpdateLocalData();
+
+ private:
+  std::string path() const;
+  std::optional<Regions> readFile() const;
+
+  std::string rootPath_;
+  std::optional<Regions> m_Regions;
+  bool m_bReconcileStoredCatalogue = false;
+};
+
+}  // namespace Qz::DownLoad

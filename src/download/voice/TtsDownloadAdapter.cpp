@@ -1,0 +1,196 @@
+#include "download/voice/TtsDownloadAdapter.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "download/files/Folders.h"
+#include "download/files/HandleOnQueue.h"
+#include "foundation/util/Util.h"
+#include "http/HttpHeaders.h"
+#include "messages/internal/FileStorage.h"
+#include "messages/internal/TtsDownload.h"
+
+namespace Qz::DownLoad {
+namespace {
+
+using namespace DerUvo::Events;
+using Common::Util;
+using Foundation::SimpleFileSystem;
+
+constexpr char descriptionName[] = "ttsConfig.bin";
+// Its name until all files that it lists are there.
+constexpr char pendingDescriptionName[] = "ttsConfig.bin.downloading";
+
+void log(const std::string& message) { Util::log_debug("TtsDownloadAdapter", message, true); }
+
+bool isDigest(const std::string& text) {
+  return text.size() == 32 && text.find_first_not_of("0123456789abcdefABCDEF") == text.npos;
+}
+
+// The files of a description, without their address. None for one that is missing or damaged, or
+// that has a name which would leave the folder.
+std::vector<FileItem> filesListedIn(const std::string& path) {
+  Events::Internal::FolderItem description;
+  if (!description.parseFromString(Util::ReadFileFromPath(path))) return {};
+  std::vector<FileItem> files;
+  for (const auto& folder : description.allSubItems()) {
+    for (const auto& file : folder.allFiles()) {
+      const bool hasDigest = isDigest(file.getMd5());
+      files.push_back({.m_name = file.getFileName(),
+                       .m_folder = folder.getFolderName(),
+                       .m_localName = file.getFileName(),
+                       .m_size = file.getFileSize(),
+                       .m_md5 = hasDigest ? file.getMd5() : "",
+                       .m_bCheckMd5 = hasDigest});
+      if (folder.getFolderName().empty() || !files.back().hasPlainNames()) return {};
+    }
+  }
+  return files;
+}
+
+bool areAllThere(const std::vector<FileItem>& files, const std::string& dataPath) {
+  return !files.empty() && std::ranges::all_of(files, [&](const FileItem& file) {
+    std::error_code error;
+    return std::filesystem::exists(joinPath(joinPath(dataPath, file.m_folder), file.m_name), error);
+  });
+}
+
+// A description whose files are not all there is dropped, so that all are fetched again.
+bool CheckTtsReady(const std::string& dataPath) {
+  const std::string description = joinPath(dataPath, descriptionName);
+  if (areAllThere(filesListedIn(description), dataPath)) return true;
+  SimpleFileSystem::RemoveFile(description);
+  return false;
+}
+
+void letMapsFinish() { broadcast(Events::Internal::TtsDownloading().setPercent(1)); }
+
+void announce(const std::string& dataPath) {
+  broadcast(Events::Internal::TtsDataReady().setDataPath(dataPath));
+}
+
+}  // namespace
+
+std::shared_ptr<TtsDownloadAdapter> TtsDownloadAdapter::GetInstance() {
+  static const auto* const instance =
+      new std::shared_ptr<TtsDownloadAdapter>(new TtsDownloadAdapter);
+  return *instance;
+}
+
+TtsDownloadAdapter::TtsDownloadAdapter() {
+  handleOnQueue<StartMapRegionDownloadRequest, PauseMapRegionDownloadRequest,
+                CancelMapRegionDownloadRequest, ServiceLocatorUpdateRequest>(*queue_, *this);
+}
+
+void TtsDownloadAdapter::Init(const std::string& rootPath) {
+  const std::string dataPath = makeFolder(joinPath(rootPath, "qzresource/ttsdata"));
+  const std::string idFile =
+      joinPath(makeFolder(joinPath(rootPath, "tmp")), "ttsdownloadTaskId.bin");
+  if (CheckTtsReady(dataPath)) announce(dataPath);
+
+  queue_->post([this, dataPath, idFile] {
+    if (std::exchange(m_dataPath, dataPath) == dataPath) return;
+    task_ = std::make_shared<StoredTask>(
+        idFile, queue_,
+        StoredTask::Reports{.downloading =
+                                [](const TaskStatus& status) {
+                                  log("Download Percent : " + Util::DoubleToStr(status.m_progress));
+                                },
+                            .finished = [this] { onTaskFinished(); },
+                            .failed =
+                                [this](const TaskStatus& status) {
+                                  if (status.m_errorType == TaskStatus::ErrorType::NoSpace)
+                                    endDownload();
+                                },
+                            .givenUp = [this] { endDownload(); }});
+  });
+}
+
+void TtsDownloadAdapter::handle(const StartMapRegionDownloadRequest& request) {
+  startedRegions_.insert(Util::ToLower(request.getRegionId()));
+  if (CheckTtsReady(m_dataPath)) return letMapsFinish();
+  if (!m_bDownloading) StartTtsDownload();
+}
+
+void TtsDownloadAdapter::handle(const PauseMapRegionDownloadRequest& request) {
+  StopTtsDownload(request.getRegionId());
+}
+
+void TtsDownloadAdapter::handle(const CancelMapRegionDownloadRequest& request) {
+  StopTtsDownload(request.getRegionId());
+}
+
+void TtsDownloadAdapter::handle(const ServiceLocatorUpdateRequest& locator) {
+  isLocatorKnown_ = true;
+  for (const auto& service : locator.allServices())
+    if (service.getName() == "ttsClientRes" && !service.getUrl().empty())
+      m_resourceUrl = service.getUrl();
+  if (m_bStartPending) StartTtsDownload();
+}
+
+void TtsDownloadAdapter::StartTtsDownload() {
+  m_bStartPending = m_resourceUrl.empty();
+  m_bDownloading = !m_bStartPending;
+  if (m_bStartPending) {
+    if (isLocatorKnown_) letMapsFinish();  // this server offers no voice
+    return;
+  }
+  const std::string pending = joinPath(makeFolder(m_dataPath), pendingDescriptionName);
+  log(pending);
+  if (filesListedIn(pending).empty()) return beginDescription();
+  isFetchingFiles_ = true;
+  if (!task_->resume()) StartDataDownload();
+}
+
+void TtsDownloadAdapter::StopTtsDownload(const std::string& regionId) {
+  startedRegions_.erase(Util::ToLower(regionId));
+  if (!startedRegions_.empty()) return;
+  task_->pause();
+  m_bStartPending = m_bDownloading = false;
+}
+
+void TtsDownloadAdapter::beginDescription() {
+  const FileItem description{.m_name = descriptionName,
+                             .m_url = m_resourceUrl,
+                             .m_localName = pendingDescriptionName,
+                             .m_size = FileItem::unknownSize};
+  task_->begin({{std::make_shared<FileItem>(description)}, m_dataPath});
+  isFetchingFiles_ = false;
+}
+
+void TtsDownloadAdapter::StartDataDownload() {
+  const std::string pending = joinPath(m_dataPath, pendingDescriptionName);
+  DownloadRequest request{{}, m_dataPath};
+  for (FileItem& file : filesListedIn(pending)) {
+    file.m_url = Util::ConcatenateUrlPath(m_resourceUrl, file.m_folder);
+    makeFolder(joinPath(m_dataPath, file.m_folder));
+    log("Download url:" + Url::urlForLog(file.m_url) + "  Filename:" + file.m_name);
+    request.m_fileList.push_back(std::make_shared<FileItem>(std::move(file)));
+  }
+  isFetchingFiles_ = task_->begin(std::move(request));
+  if (isFetchingFiles_) return;
+  SimpleFileSystem::RemoveFile(pending);
+  task_->reject([this] { beginDescription(); });
+}
+
+// A task that was resumed after a kill may still have been the description's.
+void TtsDownloadAdapter::onTaskFinished() {
+  const std::string pending = joinPath(m_dataPath, pendingDescriptionName);
+  if (!isFetchingFiles_ || !areAllThere(filesListedIn(pending), m_dataPath)) {
+    if (m_bDownloading) StartDataDownload();
+    return;
+  }
+  log("DownloadFinished");
+  const bool isInstalled =
+      SimpleFileSystem::Rename(pending, joinPath(m_dataPath, descriptionName)) ==
+      SimpleFileSystem::Success;
+  endDownload();
+  if (isInstalled) announce(m_dataPath);
+}
+
+void TtsDownloadAdapter::endDownload() {
+  m_bDownloading = false;
+  letMapsFinish();
+}
+
+}  // namespace Qz::DownLoad

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+#include <set>
+#include <string>
+
+#include "download/files/StoredTask.h"
+#include "messages/public/NavigationSDKBase/MapDownloadEvents.h"
+#include "messages/public/NavigationSDKBase/UserManagementEvents.h"
+
+namespace Qz::DownLoad {
+
+// Keeps the voice data in "<root>/qzresource/ttsdata". They ride along with the maps: their
+// download runs while a region that the host started is neither paused nor cancelled.
+// `TtsDataReady` tells where they lie; `TtsDownloading` 1.0 tells that no map need wait for them,
+// also when they can't be had. All but the two start-up calls runs on its own queue.
+class TtsDownloadAdapter {
+ public:
+  // The one of the process, made at the first call and never destroyed.
+  static std::shared_ptr<TtsDownloadAdapter> GetInstance();
+  // Before the bus thread runs. A voice that is there has been announced when it returns.
+  void Init(const std::string& rootPath);
+
+  void handle(const DerUvo::Events::StartMapRegionDownloadRequest& request);
+  void handle(const DerUvo::Events::PauseMapRegionDownloadRequest& request);
+  void handle(const DerUvo::Events::CancelMapRegionDownloadRequest& request);
+  void handle(const DerUvo::Events::ServiceLocatorUpdateRequest& locator);
+
+ private:
+  TtsDownloadAdapter();
+
+  void StartTtsDownload();
+  void StopTtsDownload(const std::string& regionId);
+  void beginDescription();
+  void StartDataDownload();
+  void onTaskFinished();
+  void endDownload();
+
+  const std::shared_ptr<Foundation::SerialQueue> queue_ =
+      std::make_shared<Foundation::SerialQueue>();
+  std::string m_dataPath, m_resourceUrl;
+  std::shared_ptr<StoredTask> task_;      // for the description, then for the files that it lists
+  std::set<std::string> startedRegions_;  // in lower case
+  bool isFetchingFiles_ = false;
+  bool isLocatorKnown_ = false;
+  bool m_bStartPending = false;  // it waits for the address
+  bool m_bDownloading = false;
+};
+
+}  // namespace Qz::DownLoad

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <random>
+#include <string>
+
+#include "foundation/util/MD5.h"
+#include "messages/internal/FileStorage.h"
+#include "support/TemporaryFolder.h"
+
+// Bytes of which no block equals another.
+inline std::string noise(size_t size, unsigned seed = 1) {
+  std::mt19937 random(seed);
+  std::string bytes(size, 0);
+  for (char& byte : bytes) byte = static_cast<char>(random());
+  return bytes;
+}
+
+// The digest of each file below a folder, by its name there.
+inline std::map<std::string, std::string> filesBelow(const std::string& folder) {
+  std::map<std::string, std::string> files;
+  if (!std::filesystem::exists(folder)) return files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+    if (entry.is_regular_file())
+      files[entry.path().lexically_relative(folder)] =
+          MD5(support::readFile(entry.path())).toString();
+  return files;
+}
+
+// A made-up voice, as a server offers it; one of its files is empty, as in the real one.
+inline void offerVoice(const std::string& folder, size_t size, const std::string& name = "model") {
+  Qz::Events::Internal::FolderItem description;
+  auto files = description.addSubItems().setFolderName("voice");
+  for (const auto& [file, bytes] : {std::pair{name, noise(size)}, {"empty", ""}}) {
+    support::writeFile(folder + "/voice/" + file, bytes);
+    files.addFiles().setFileName(file).setFileSize(std::ssize(bytes)).setMd5(MD5(bytes).toString());
+  }
+  std::string bytes;
+  description.serializeToString(&bytes);
+  support::writeFile(folder + "/ttsConfig.bin", bytes);
+}

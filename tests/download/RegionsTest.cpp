@@ -1,0 +1,242 @@
+// What a host sees of the regions, against the stand-in server.
+#include <gtest/gtest.h>
+
+#include "download/Device.h"
+#include "download/Offer.h"
+#include "download/regions/MapRegionInfoRequester.h"
+#include "engine/ReaderGuard.h"
+#include "engine/ServiceObject.h"
+#include "foundation/util/FileSystem.h"
+#include "foundation/util/Settings.h"
+#include "region/Maker.h"
+#include "support/StandInServer.h"
+
+namespace {
+
+using namespace Qz::DerUvo::Events;
+using Qz::DownLoad::MapRegionInfoRequester;
+using support::Fault;
+using support::publish;
+using support::Recorder;
+
+class Regions : public testing::Test {
+ protected:
+  Regions() {
+    Qz::Foundation::SimpleFileSystem::SetDataCachePath(made.path("cache"));
+    offer("1");
+    offerVoice(offered.path("voice"), 100'000);
+    server.serveFolder(offered.path());
+  }
+  ~Regions() override { server.behave(); }
+
+  void offer(const std::string& version) {
+    std::filesystem::create_directories(offered.path("1.9.0"));
+    EXPECT_EQ(map.publish(offered.path("1.9.0"), server.url("/1.9.0"), 1000, version), "");
+  }
+
+  void connect(bool withVoice = true) {
+    const std::string metadata = server.url("/{format}/metadata.json");
+    Device::locate({{"MapRegionId:North", metadata},
+                    {"xMapRegionId:South", metadata},
+                    {"mapregionid:None", metadata},
+                    {withVoice ? "ttsClientRes" : "other", server.url("/voice")}});
+    Device::joinWifi();
+    ASSERT_EQ(Device::list().regionsCount(), 2);
+  }
+
+  void download() {
+    ASSERT_EQ(host::start("North"), 0);
+    ASSERT_TRUE(Device::await([&] { return device.isComplete(); }));
+    expectInstalled();
+  }
+
+  void expectInstalled() {
+    auto installed = filesBelow(root.path("microdata")), source = filesBelow(made.path());
+    for (auto* files : {&installed, &source})
+      std::erase_if(*files, [](const auto& file) {  // these tell how it was offered
+        return file.first == "rgn_cfg.ptb" || file.first == "version.json" ||
+               file.first.starts_with("cache/");
+      });
+    EXPECT_EQ(installed, source);
+    EXPECT_TRUE(micro::ReaderGuard(micro::ServiceId::routing));
+  }
+
+  // As a refresh hands it on.
+  void refresh(const std::string& version, int64_t size = 1000, const char* forbidden = "0") {
+    Qz::Events::Internal::UpdateMapRegion update;
+    auto region = update.mutableUpdates().addRegions();
+    region.setDataVersion(version).setMapDataUrl(server.url("/1.9.0"));
+    region.appendForceUpgradeVersions(forbidden);
+    region.mutableRegion().setRegionId("North").setRegionSizeInBytes(size);
+    publish(update);
+  }
+
+  static std::string stateOfNorth() {
+    const auto region = Device::list().getRegions(0);
+    return !region.hasFullyDownloaded()                ? "never started"
+           : region.getUpgradeAvailable()              ? "outdated"
+           : region.getFullyDownloaded()               ? "downloaded"
+           : region.getCurrentlyScheduledForDownload() ? "scheduled"
+                                                       : "paused";
+  }
+
+  const support::TemporaryFolder root, made, offered;
+  const region::MadeRegion map{"A---B---C", made.path()};
+  support::StandInServer server;
+  Device device{root.path()};
+  Recorder<DownloadedMapRegionStatusChangeNotification> changes;
+};
+
+TEST_F(Regions, GoThroughTheirStatesAsTheHostAsks) {
+  EXPECT_EQ(host::start("North"), MapRegionError_Unknown);  // no catalogue yet
+  connect();
+  server.misbehave(Fault::Hang, "demo");
+
+  const auto wifi = [](const char* name) {
+    return [=](const std::string&) { return Device::joinWifi(name), 0; };
+  };
+  const struct {
+    std::function<int(const std::string&)> request;
+    const char* region;
+    int error;
+    const char* state;
+  } steps[] = {
+      {host::pause, "North", MapRegionError_Unknown, "never started"},
+      {host::cancel, "West", MapRegionError_Unknown, "never started"},
+      {wifi(""), "", 0, "never started"},
+      {host::start, "North", MapRegionError_MustUseWiFi, "never started"},
+      {wifi("home"), "", 0, "never started"},
+      {host::start, "north", 0, "scheduled"},
+      {host::start, "South", MapRegionError_Unknown, "scheduled"},
+      {host::cancel, "South", 0, "scheduled"},
+      {wifi(""), "", 0, "scheduled"},
+      {host::start, "North", 0, "scheduled"},
+      {wifi("home"), "", 0, "scheduled"},
+      {host::pause, "North", 0, "paused"},
+      {host::pause, "North", 0, "paused"},
+      {host::start, "South", MapRegionError_Unknown, "paused"},
+      {host::start, "North", 0, "scheduled"},
+      {host::cancel, "North", 0, "never started"},
+  };
+  for (const auto& step : steps) {
+    EXPECT_EQ(step.request(step.region), step.error) << &step - steps;
+    EXPECT_EQ(stateOfNorth(), step.state) << &step - steps;
+  }
+  EXPECT_TRUE(filesBelow(root.path("download")).empty());
+  EXPECT_FALSE(device.isComplete());
+
+  server.behave();
+  download();
+  EXPECT_EQ(filesBelow(root.path("qzresource/ttsdata")), filesBelow(offered.path("voice")));
+  EXPECT_EQ(Device::list().getRegions(0).getDescription(), "DataVersion=1;DownloadedVersion=1");
+  EXPECT_EQ(host::start("South"), MapRegionError_Unknown);
+  EXPECT_EQ(host::remove("South"), 0);
+  expectInstalled();
+
+  Recorder<MapCacheClearResponse> cleared;
+  publish(MapCacheClearRequest());
+  EXPECT_EQ(stateOfNorth(), "never started");
+  EXPECT_EQ(cleared.seen.size(), 1u);
+  EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
+}
+
+TEST_F(Regions, WaitForTheVoiceAndComeAfterAnOutage) {
+  connect();
+  server.misbehave(Fault::Drop, "model");
+  server.misbehave(Fault::Drop, "DataInfo", 7);
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_TRUE(
+      Device::await([&] { return std::filesystem::exists(root.path("microdata/demo.grp")); }));
+  EXPECT_EQ(stateOfNorth(), "scheduled");
+  EXPECT_EQ(device.progress.seen.back().getPercentDownloaded(), 0.99F);
+  EXPECT_TRUE(std::ranges::any_of(device.progress.seen, &Device::Progress::hasStatusCode));
+
+  Recorder<Qz::Events::Internal::TtsDataReady> voices;
+  server.behave();
+  ASSERT_TRUE(Device::await([&] { return device.isComplete() && voices.seen.size() == 1; }));
+  expectInstalled();
+}
+
+TEST_F(Regions, NeedNoVoiceWhereNoneIsOffered) {
+  connect(false);
+  download();
+}
+
+TEST_F(Regions, RefuseAVoiceThatWouldLeaveItsFolder) {
+  offerVoice(offered.path("voice"), 10, "../../escaped");
+  connect();
+  download();
+  EXPECT_TRUE(filesBelow(root.path("qzresource")).empty());
+}
+
+TEST_F(Regions, AreGivenUpWhenTheServerKeepsSendingWrongBytes) {
+  connect();
+  for (const char* file : {"rgn_cfg.ptb", "DataInfo.xml"}) {
+    server.behave();
+    server.misbehave(Fault::WrongBytes, file);
+    ASSERT_EQ(host::start("North"), 0);
+    ASSERT_TRUE(Device::await([&] { return !changes.seen.empty(); })) << file;
+    EXPECT_EQ(changes.take()[0].getStatus(), DownloadedMapRegionStatusChange_DataInvalid);
+    EXPECT_EQ(stateOfNorth(), "never started");
+    EXPECT_TRUE(filesBelow(root.path("microdata")).empty()) << file;
+    EXPECT_TRUE(filesBelow(root.path("download")).empty()) << file;
+  }
+}
+
+TEST_F(Regions, AreUpgradedOnlyWithRoomAndDeletedWhenForbidden) {
+  connect();
+  download();
+  refresh("2", int64_t{1} << 60);
+  refresh("2", int64_t{1} << 60);
+  EXPECT_EQ(stateOfNorth(), "outdated");
+  ASSERT_EQ(changes.seen.size(), 1u);
+  EXPECT_EQ(changes.take()[0].getStatus(), DownloadedMapRegionStatusChange_UpgradeAvailable);
+  EXPECT_EQ(host::start("North"), MapRegionError_NotEnoughSpace);
+  EXPECT_EQ(stateOfNorth(), "outdated");
+  expectInstalled();
+
+  offer("2");
+  refresh("2");
+  download();
+  EXPECT_EQ(Device::list().getRegions(0).getDescription(), "DataVersion=2;DownloadedVersion=2");
+  EXPECT_EQ(support::readFile(root.path("microdata/version.json")),
+            support::readFile(offered.path("1.9.0/version.json")));
+
+  refresh("3", 1000, "2");
+  EXPECT_EQ(stateOfNorth(), "never started");
+  EXPECT_EQ(changes.seen.at(0).getStatus(), DownloadedMapRegionStatusChange_ForceDeleted);
+  EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
+}
+
+TEST_F(Regions, ComeFromTheAlternativeServerWhenTheHostSaysSo) {
+  support::StandInServer other;
+  other.serveFolder(offered.path());
+  Qz::Common::SecretSettingFileHelper::GetInstance()->SetValue(
+      Qz::DownLoad::MapDownLoadAdapter::alternativeServerSetting,
+      "127.0.0.1:" + std::to_string(other.port()));
+  DebugSettingsRequest settings;
+  settings.addSettings().setKey("MapDownloadServer").setValue("CN");
+  publish(settings);
+  server.misbehave(Fault::LoginPage, "metadata.json", 2);  // and the refused lists ask again
+  connect();
+  server.misbehave(Fault::NotFound, "1.9.0");
+  download();
+}
+
+TEST(Metadata, IsReadAsTexts) {
+  MapRegionInfoRequester::Region region;
+  const auto parse = [&](const char* json) {
+    return MapRegionInfoRequester::ParseMapRegionMetaData(json, region);
+  };
+  EXPECT_FALSE(parse("<html>"));
+  ASSERT_TRUE(parse(R"({"data_size": 5, "force_delete_versions": ["", "a", 3, "b"]})"));
+  EXPECT_EQ(region.getRegion().getRegionSizeInBytes(), 0);
+  EXPECT_EQ(region.getRegion().getRegionDisplayName(), "@");
+  ASSERT_EQ(region.forceUpgradeVersionsCount(), 2);
+  EXPECT_EQ(region.getForceUpgradeVersions(1), "b");
+  ASSERT_TRUE(parse(R"({"data_size": "4194304", "region": "NA", "region_content": "West"})"));
+  EXPECT_EQ(region.getRegion().getRegionSizeInBytes(), 4294967296);
+  EXPECT_EQ(region.getRegion().getRegionDisplayName(), "NA@West");
+}
+
+}  // namespace
