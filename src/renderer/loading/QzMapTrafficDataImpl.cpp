@@ -1,0 +1,52 @@
+#include "renderer/loading/QzMapTrafficDataImpl.h"
+
+#include "renderer/proxies/QzMapStatistics.h"
+
+namespace {
+
+const Qz::Foundation::Topic topic("QzMapTrafficDataImpl");
+
+QzMapTile::eTrafficReceived received(bool any) {
+  return any ? QzMapTile::eTrafficSome : QzMapTile::eTrafficNone;
+}
+
+}  // namespace
+
+QzMapTrafficDataImpl::QzMapTrafficDataImpl(const QzMapTileServices& services,
+                                           const QzMapTilePtr& tile, bool lowDetail)
+    : QzMapIconRequest(services, tile, lowDetail) {
+  QzMapStatistics::Instance()->LogTrafficRequestCreated();
+  if (const auto version = tile->GetVersion()) QzMapTileDataRequest::SetVersion(*version);
+}
+
+QzMapTrafficDataImpl::~QzMapTrafficDataImpl() {
+  QzMapStatistics::Instance()->LogTrafficRequestDestroyed();
+}
+
+void QzMapTrafficDataImpl::NewTrafficFlow(const std::string& flowKey, const std::string& level) {
+  m_flows[QzMapCRC(flowKey)] = "traffic." + level;
+}
+
+void QzMapTrafficDataImpl::CreateAnnotation(QzMapAnnotationParams params,
+                                            QzMapPickablePtr pickable) {
+  AddIcon(std::move(params), std::move(pickable), topic, "QzMapTrafficDataImpl");
+}
+
+void QzMapTrafficDataImpl::SetRequestResult(eQzMapRequestResult result) {
+  QzMapStatistics::Instance()->LogTrafficRequestResult(result);
+  const QzMapTilePtr tile = tile_.lock();
+  if (!tile) return;
+  if (result != eQzMapRequestResult_Fail) {
+    const bool complete = result == eQzMapRequestResult_Complete;
+    if (!complete) m_flows.clear();
+    const auto incidents = received(complete && HasIcons());
+    const auto flows = received(!m_flows.empty());
+    if (complete) QueueIcons(tile, QzMapBillboardIconBuilder::eDestinationAnnotationIcons);
+    // Also when there are none, or the old colours would stay on the roads.
+    tile->SetTrafficFlows(std::make_shared<QzMapTile::TrafficFlows>(std::exchange(m_flows, {})));
+    tile->m_trafficIncidentsReceived = incidents;
+    tile->m_trafficFlowsReceived = flows;
+  }
+  tile->SetTileDataResult(eTileDataType_Annotation, result);
+  tile->SetTileDataResult(eTileDataType_Traffic, result);
+}

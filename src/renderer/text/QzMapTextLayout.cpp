@@ -1,0 +1,44 @@
+#include "renderer/text/QzMapTextLayout.h"
+
+#include <algorithm>
+
+using namespace Qz::math;
+
+namespace {
+
+// The share of a line's width that lies before its anchor.
+double leadOf(QzMapTextLayout::Alignment alignment) {
+  if (alignment == QzMapTextLayout::Center) return 0.5;
+  return alignment == QzMapTextLayout::Right ? 1 : 0;
+}
+
+}  // namespace
+
+QzMapTextLine QzMapLayOutGlyphs(const QzMapGlyphStringPtr& glyphs, const QzMapTextLayout& layout) {
+  QzMapTextLine line;
+  if (!glyphs) return line;
+  line.quads.reserve(glyphs->size());
+  line.width = QzMapGlyphStringGetWidth(glyphs, layout.size, layout.spacing);
+  const float up = layout.yDown ? -1 : 1;
+  double pen = layout.x - leadOf(layout.alignment) * line.width;
+  const QzMapGlyph* previous = nullptr;
+  for (const QzMapGlyphPtr& glyph : *glyphs) {
+    if (previous && glyph) pen += previous->GetKerning(*glyph, layout.size);
+    previous = glyph.get();
+    if (!glyph) continue;
+
+    const float scale = glyph->GetScaleAdjust(layout.size);
+    const float advance = glyph->GetHorizontalAdvance(layout.size);
+    const float width = glyph->GetWidth() * scale, height = glyph->GetHeight() * scale;
+    const Vec2f penInCell = layout.centerCells ? Vec2f(width - advance, height) / 2
+                                               : Vec2f(glyph->GetOrigin(layout.size).x(),
+                                                       glyph->GetCenter(layout.size).y());
+    const Point3f corner(pen - penInCell.x(), layout.y - up * penInCell.y(), 0);
+    const Vec3f across(width, 0, 0), upwards(0, up * height, 0);
+    line.quads.push_back(
+        {glyph.get(), corner, corner + across, corner + across + upwards, corner + upwards});
+    line.height = std::max(line.height, height);
+    pen += advance + layout.spacing * scale;
+  }
+  return line;
+}
