@@ -8,7 +8,7 @@ class IQzMapEngine;
 
 namespace Qz::MapEngine {
 
-// One gesture on a named map view, in the view's own coordinates.
+// One gesture on a named map view, in pixels of the surface, counted from its bottom left.
 struct TouchEvent {
   enum Kind : std::int32_t {
     TouchBegin = 0,

@@ -1,0 +1,153 @@
+// What the map view service hears on the bus.
+#include "bus/EventBus.h"
+#include "http/HttpHeaders.h"
+#include "mapview/Session.h"
+#include "mapview/views/ServiceLog.h"
+#include "messages/internal/Misc.h"
+#include "messages/public/NavigationSDKBase/LocationEvents.h"
+#include "messages/public/NavigationSDKBase/MapEvents.h"
+#include "messages/public/NavigationSDKBase/NavigationEvents.h"
+#include "messages/public/NavigationSDKBase/SystemEvents.h"
+#include "messages/public/NavigationSDKBase/UserManagementEvents.h"
+
+namespace Qz::MapEngine {
+namespace {
+
+using namespace DerUvo::Events;
+using EventManager::EventBus;
+
+constexpr char noMapEngine[] = "MapEngine not initialized.", noEngine[] = "Engine not initialized.";
+constexpr ProviderType coarseProvider = ProviderType_4;
+
+}  // namespace
+
+template <typename Event, typename Work>
+void OGLMapService::subscribe(const char* withoutEngine, Work work) {
+  const auto handle = [=, this](const Event& event) {
+    if (!withSession([&](Session& session) { work(event, session); }) && withoutEngine)
+      log('[', event.getClassName(), "] ", withoutEngine);
+  };
+  EventBus::getMain()->subscribe<Event>(handle, this);
+}
+
+template <typename... Requests>
+void OGLMapService::subscribeForViews(const char* withoutEngine, const char* withoutView) {
+  const auto handle = [withoutView](const auto& request, Session& session) {
+    if (OGLMapView* view = session.views.getView(request.getViewName()))
+      session.views.handle(request, *view);
+    else
+      logFor(request, withoutView);
+  };
+  (subscribe<Requests>(withoutEngine, handle), ...);
+}
+
+void OGLMapService::subscribeToViewRequests() {
+  const auto handle = [](const auto& request, Session& session) { session.views.handle(request); };
+  subscribe<MapViewOpenRequest>(noMapEngine, handle);
+  subscribe<MapViewLoadAssetRequest>(noEngine, handle);
+  subscribe<MapViewUnloadAssetRequest>(noEngine, handle);
+  subscribeForViews<MapViewCloseRequest, MapViewResizeRequest, MapViewChangeConfigRequest,
+                    MapViewSetPropertiesRequest, MapViewGetPropertiesRequest,
+                    MapViewLookAtViewpointRequest>(noMapEngine, " does not exist.");
+  subscribeForViews<
+      MapViewLookAtRegionRequest, MapViewLookAtRoutesRequest, MapViewLookAtAnnotationsRequest,
+      MapViewFollowVehicleRequest, MapViewEnableTurnArrowsRequest, MapViewDisableTurnArrowsRequest,
+      MapViewEnableAllTurnArrowsRequest, MapViewDisableAllTurnArrowsRequest, MapViewZoomInRequest,
+      MapViewZoomOutRequest, MapViewDisplayRoutesRequest, MapViewAddAnnotationRequest,
+      MapViewMoveAnnotationsRequest, MapViewUpdateAnnotationRequest,
+      MapViewOperateAnnotationsRequest, MapViewScreenshotRequest, MapViewProjectionRequest>(
+      noEngine, " not found.");
+}
+
+void OGLMapService::subscribeToVehicle() {
+  MapPreferences& preferences = *preferences_;
+  subscribe<VehiclePosition>(noEngine, [&preferences](const VehiclePosition& position,
+                                                      Session& session) {
+    const Location place = position.getMatchedLocation();
+    if (place.getLatitude() != 0 && place.getLongitude() != 0) {
+      preferences.m_vehicleLocation.copyFrom(place);
+      const int radius = std::max(Messages::cutToInt(position.getPositionErrorRadiusInMeters()), 0);
+      session.engine->SetVehiclePosition(place.getLatitude(), place.getLongitude(),
+                                         position.getHeading(),
+                                         preferences.m_showBlueCircle ? radius : 0);
+    }
+    session.views.frameDeviationIndicator();
+  });
+
+  subscribe<LocationUpdatedRequest>(
+      noEngine, [&preferences](const LocationUpdatedRequest& fix, Session& session) {
+        if (!preferences.m_enableCoarseAnimation) {
+          preferences.lastAccuracy = 0;
+          return session.engine->SetGPSAccuracyAnimation(true, 0);
+        }
+        if (!fix.getLocation().hasVerAccuracy()) return;
+        const double accuracy = fix.getLocation().getVerAccuracy();
+        if (std::exchange(preferences.lastAccuracy, accuracy) != accuracy)
+          session.engine->SetGPSAccuracyAnimation(fix.getProvider() != coarseProvider, accuracy);
+      });
+
+  subscribe<NavigationStatus>(noEngine, [](const NavigationStatus& status, Session& session) {
+    if (!status.hasAdiRoadLocation()) return;
+    const Location road = status.getAdiRoadLocation();
+    for (auto& [name, view] : session.views.all()) {
+      view.isIndicatorPlaced = true;
+      session.engine->SetDouble(view.m_view, eParameterDouble_AdiLatitude, road.getLatitude());
+      session.engine->SetDouble(view.m_view, eParameterDouble_AdiLongitude, road.getLongitude());
+    }
+  });
+}
+
+void OGLMapService::subscribeToPlatform() {
+  subscribe<MapCacheClearRequest>(nullptr, [](const auto&, Session& session) {
+    log("Receive MapCacheClearRequest.");
+    session.engine->Notify(eEvent_ConfigChanged);
+  });
+
+  subscribe<DataConnectionStatusUpdate>(noEngine, [](const auto& network, Session& session) {
+    if (!network.getConnected()) return;
+    for (const auto& [name, view] : session.views.all()) {
+      session.engine->Notify(view.m_view, eEvent_ConfigChanged);
+      bool showsTraffic = false;
+      session.engine->GetBool(view.m_view, eParameterBool_ShowTrafficHighlight, showsTraffic);
+      if (!showsTraffic) continue;
+      session.engine->Notify(view.m_view, eEvent_ReloadTraffic);
+      log("Reload Traffic when network recover. For view ", name);
+    }
+  });
+
+  subscribe<Events::Internal::UserProfileChanged>(noEngine, [](const auto&, Session& session) {
+    for (const auto& [name, view] : session.views.all()) {
+      session.engine->Notify(view.m_view, eEvent_ReloadTraffic);
+      log("Reload Traffic when user profile change. For view ", name);
+    }
+  });
+
+  const auto takeTrafficUrl = [this](const ServiceLocatorUpdateRequest& locator) {
+    for (const auto& service : locator.allServices()) {
+      if (service.getName() != "vectorTrafficMap" || service.getUrl().empty()) continue;
+      const std::shared_lock inUse(sessionLock_);
+      const std::lock_guard lock(m_viewMutex);
+      const bool isNew =
+          std::exchange(m_cachedTrafficBaseUrl, service.getUrl()) != service.getUrl();
+      if (session_ && isNew) {
+        session_->support->traffic().SetTrafficDataBaseURL(service.getUrl());
+        session_->engine->Notify(eEvent_ReloadTraffic);
+      }
+      log(session_ ? "SetTrafficBaseUrl: " + Url::urlForLog(service.getUrl())
+                   : "SetTrafficBaseUrl Cached");
+    }
+  };
+  EventBus::getMain()->subscribe<ServiceLocatorUpdateRequest>(takeTrafficUrl, this);
+
+  const auto takeDebugSetting = [this](const DebugSettingsRequest& settings) {
+    for (const auto& setting : settings.allSettings()) {
+      if (setting.getKey() != "DisableRoutesInSatelliteView") continue;
+      const std::lock_guard lock(m_viewMutex);
+      preferences_->m_disableRoutesInSatelliteView = setting.getValue() == "1";
+      return;
+    }
+  };
+  EventBus::getMain()->subscribe<DebugSettingsRequest>(takeDebugSetting, this);
+}
+
+}  // namespace Qz::MapEngine

@@ -1,0 +1,219 @@
+#include "mapview/RouteController.h"
+
+#include <algorithm>
+#include <map>
+
+#include "foundation/util/Util.h"
+#include "mapview/OGLMapService.h"
+#include "mapview/sources/MapClientSupport.h"
+
+namespace Qz {
+namespace {
+
+using namespace Events::Internal;
+using MapEngine::OGLMapService;
+
+// Each update has the map cut the whole route anew.
+constexpr std::chrono::seconds betweenPartialUpdates(5);
+
+void log(const std::string& message) { Common::Util::log_debug("RouteController", message, true); }
+
+}  // namespace
+
+std::shared_ptr<RouteController> RouteController::GetInstance() {
+  static const auto* const instance = new std::shared_ptr<RouteController>(new RouteController);
+  return *instance;
+}
+
+RouteController::RouteController() {
+  OGLMapService::GetInstance()->whenEngineIsMade([this] {
+    runNow([this] {
+      publish(m_routes);
+      publish(previews_);
+    });
+  });
+}
+
+// ---- The order of work
+
+void RouteController::post(std::function<void()> work) {
+  if (!m_taskManager) return;
+  const std::lock_guard lock(waitingLock_);
+  waiting_.push_back(std::move(work));
+  m_taskManager->RunTask(
+      __FILE__, __LINE__, [this] { runNow([] {}); }, 0, Foundation::TaskPriority::Medium, false);
+}
+
+void RouteController::runNow(const std::function<void()>& work) {
+  const std::lock_guard lock(m_mutex);
+  std::unique_lock waitingLock(waitingLock_);
+  const auto earlier = std::exchange(waiting_, {});
+  waitingLock.unlock();
+  for (const auto& waiting : earlier) waiting();
+  work();
+}
+
+// ---- The routes of the navigation
+
+void RouteController::handle(const NavigationResponse& response) {
+  if (response.routesCount() == 0) return;
+  log("Handle NavigationResponse begin");
+  post([this, response] { HandleNavigationResponseTask(response); });
+  log("Handle NavigationResponse end");
+}
+
+void RouteController::handle(const GetEdgesResponse& response) {
+  log("Handle GetEdgesResponse begin");
+  if (!response.hasRouteId() || response.edgesCount() == 0 || !response.hasStartSegmentIndex() ||
+      !response.hasEndSegmentIndex())
+    return;
+  post([this, response] { HandleAppendEdgesTask(response); });
+  log("Handle GetEdgesResponse end");
+}
+
+void RouteController::handle(const Reroute&) {
+  log("Receive internal reroute event");
+  post([this] { m_isRouteValid = false; });
+}
+
+void RouteController::handle(const DerUvo::Events::StopNavigationRequest&) {
+  post([this] {
+    clear();
+    OGLMapService::GetInstance()->RefreshEngineRouteCache();
+  });
+}
+
+void RouteController::clear() {
+  m_isRouteValid = false;
+  m_routes.clear();
+  previews_.clear();
+  if (const auto support = OGLMapService::GetInstance()->GetMapClientSupport())
+    support->routes().Clear();
+}
+
+RouteController::MapEdge RouteController::edgeOf(const Edge& source) {
+  MapEdge edge{source.getEdgeId(), {}};
+  edge.m_points.reserve(source.pointsCount());
+  for (const auto& point : source.allPoints())
+    edge.m_points.push_back({point.getLatitude(), point.getLongitude(), 0});
+  return edge;
+}
+
+void RouteController::AppendSegmentsToRoute(MapRoute& route, const Route& source) {
+  for (const Segment& segment : source.allSegments()) {
+    MapSegment& edges = route.m_segments.emplace_back();
+    for (const Edge& edge : segment.allEdges()) edges.push_back(edgeOf(edge));
+  }
+}
+
+void RouteController::HandleNavigationResponseTask(const NavigationResponse& response) {
+  if (response.getDataSource() == DerUvo::Events::DataSource_Onboard &&
+      response.getSegmentsChunkStartIndex() > 0) {
+    if (!m_isRouteValid || m_routes.empty()) return;
+    AppendSegmentsToRoute(m_routes[0], response.getRoutes(0));
+    if (response.getCompleted() || isUpdateDue()) UpdateRoutes({m_routes.data(), 1});
+    return;
+  }
+  clear();
+  m_isRouteValid = true;
+  for (const Route& route : response.allRoutes()) {
+    if (!route.hasRouteId()) continue;
+    m_routes.push_back({route.getRouteId(), "default", {}});
+    AppendSegmentsToRoute(m_routes.back(), route);
+  }
+  UpdateRoutes(m_routes);
+}
+
+void RouteController::HandleAppendEdgesTask(const GetEdgesResponse& response) {
+  log("HandleAppendEdgesTask begin");
+  const auto route = std::ranges::find(m_routes, response.getRouteId(), &MapRoute::m_routeId);
+  if (route == m_routes.end() || !m_isRouteValid) return;
+  std::map<std::string, MapEdge> edges;
+  for (const Edge& edge : response.allEdges())
+    if (edge.hasEdgeId()) edges.emplace(edge.getEdgeId(), edgeOf(edge));
+
+  const uint64_t count = route->m_segments.size();
+  const uint64_t end = uint64_t{static_cast<uint32_t>(response.getEndSegmentIndex())} + 1;
+  for (auto index = static_cast<uint32_t>(response.getStartSegmentIndex());
+       index < std::min(end, count); ++index)
+    for (MapEdge& slot : route->m_segments[index])
+      if (const auto full = edges.find(slot.m_edgeId); full != edges.end()) slot = full->second;
+
+  if (end >= count || isUpdateDue()) {
+    UpdateRoutes({&*route, 1});
+    log("HandleAppendEdgesTask notify map engine load route data finished");
+  }
+  log("HandleAppendEdgesTask end");
+}
+
+bool RouteController::isUpdateDue() const {
+  return std::chrono::steady_clock::now() - m_lastUpdateTime > betweenPartialUpdates;
+}
+
+void RouteController::UpdateRoutes(std::span<const MapRoute> routes) {
+  log("UpdateRoute begin");
+  std::string names;
+  for (const MapRoute& route : routes) names += " " + route.m_routeId;
+  log("[UpdateRoutes] name:" + names);
+  publish(routes);
+  m_lastUpdateTime = std::chrono::steady_clock::now();
+  log("UpdateRoute end");
+  broadcast(NotifyMapEngineLoadRouteDataFinished());
+}
+
+void RouteController::publish(std::span<const MapRoute> routes) {
+  const auto support = OGLMapService::GetInstance()->GetMapClientSupport();
+  if (!support) return;
+  IQzMapRouteProxyControl& proxy = support->routes();
+  for (const MapRoute& route : routes) {
+    proxy.NewRoute(route.m_routeId, route.style, "default");
+    for (const MapSegment& segment : route.m_segments) {
+      proxy.NewSegment();
+      for (const MapEdge& edge : segment) {
+        proxy.NewEdge();
+        for (const auto& [latitude, longitude, altitude] : edge.m_points)
+          proxy.AddPoint(latitude, longitude, altitude);
+      }
+    }
+  }
+  proxy.SetRequestResult(eQzMapRequestResult_Complete);
+  OGLMapService::GetInstance()->RefreshEngineRouteCache();
+}
+
+// ---- Previews
+
+void RouteController::handle(const RoutePlanResponse& plan) {
+  static constexpr Preview previews[] = {
+      {0, "Unselected", "routeA"},   {0, "Selected", "routeABold"}, {1, "Unselected", "routeB"},
+      {1, "Selected", "routeBBold"}, {2, "Unselected", "routeC"},   {2, "Selected", "routeCBold"}};
+  runNow([&] { showPreviews(plan, previews); });
+  log("handle RoutePlanResponse");
+}
+
+void RouteController::handle(const DeciRerouteResponse& reroute) {
+  static constexpr Preview previews[] = {{0, "Decimated", "route"},
+                                         {1, "", "trafficAlternateRoute"}};
+  if (!reroute.hasRoutePlan()) return;
+  runNow([&] { showPreviews(reroute.getRoutePlan(), previews); });
+  log("handle DeciRerouteResponse");
+}
+
+void RouteController::showPreviews(const RoutePlanResponse& plan,
+                                   std::span<const Preview> previews) {
+  size_t count = 0;
+  for (const Preview& preview : previews) {
+    const RouteSummary summary = plan.getRoutes(preview.index);
+    if (!summary.getRouteSummary().hasRouteName()) continue;
+    MapEdge shape;
+    for (const auto& point : summary.allRoute())
+      if (point.hasLatitude() && point.hasLongitude())
+        shape.m_points.push_back({point.getLatitude(), point.getLongitude(), point.getAltitude()});
+    const std::string name = summary.getRouteSummary().getRouteName() + preview.nameEnding;
+    std::erase_if(previews_, [&](const MapRoute& old) { return old.m_routeId == name; });
+    previews_.push_back({name, preview.style, {{std::move(shape)}}});
+    ++count;
+  }
+  publish(std::span(previews_).last(std::min(count, previews_.size())));
+}
+
+}  // namespace Qz

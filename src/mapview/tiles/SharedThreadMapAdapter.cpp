@@ -1,0 +1,114 @@
+#include "mapview/tiles/SharedThreadMapAdapter.h"
+
+#include "foundation/util/Util.h"
+
+namespace Qz::Maps {
+namespace {
+
+using namespace Events::Internal;
+
+constexpr char tag[] = "SharedThreadMapAdapter";
+
+std::pair<int, long long> keyOf(const VectorMapTileRequest& request) {
+  const QzMapDataTileId id = request.GetTileId();
+  return {static_cast<int>(id.Zoom()), static_cast<long long>(id.GlobalID())};
+}
+
+}  // namespace
+
+void SharedThreadMapAdapter::log(const char* what, const Key& key) const {
+  Common::Util::log_debug(tag,
+                          std::string(what) + ": TileId: " + std::to_string(key.second) +
+                              " Zoom: " + std::to_string(key.first) +
+                              " TitleSize: " + std::to_string(tileSize_),
+                          true);
+}
+
+void SharedThreadMapAdapter::RequestVectorMapTile(const VectorMapTileRequest& request) {
+  const Key key = keyOf(request);
+  if (tileSize_ == 0) tileSize_ = request.GetTileId().BaseTileSize();
+  log("RequestVectorMapTile", key);
+  Pending::node_type replaced;
+  const std::lock_guard lock(mutex_);
+  replaced = pending_.extract(key);
+  pending_.emplace(key, request);
+  broadcast(GetMapTile{{key.second}, key.first});
+}
+
+void SharedThreadMapAdapter::CancelVectorMapRequest(const VectorMapTileRequest& request) {
+  const Key key = keyOf(request);
+  log("CancelVectorMapRequest", key);
+  const std::lock_guard lock(mutex_);
+  jobs_.remove_if([&](const auto& job) { return job.first == request; });
+  const auto waiting = pending_.find(key);
+  if (waiting != pending_.end() && waiting->second != request)
+    return;  // a newer one wants the tile
+  pending_.erase(key);
+  broadcast(CancelMapTile{{key.second}, key.first});
+}
+
+void SharedThreadMapAdapter::CancelAllRequest(const Pending& pending) const {
+  Common::Util::log_debug(tag, "CancelAllRequest()", true);
+  std::map<int, std::vector<long long>> idsByZoom;
+  for (const auto& [key, request] : pending) idsByZoom[key.first].push_back(key.second);
+  for (const auto& [zoom, ids] : idsByZoom) broadcast(CancelMapTile{ids, zoom});
+}
+
+void SharedThreadMapAdapter::handle(const MapTileResponse& response) {
+  for (const TileData& tile : response.tiles) {
+    const Key key(response.zoom, tile.tileId);
+    log("Qz::Events::Internal::MapTileResponse", key);
+    const std::lock_guard lock(mutex_);
+    if (auto waiting = pending_.extract(key)) {
+      jobs_.emplace_front(std::move(waiting.mapped()), tile);
+      changed_.notify_one();
+    }
+  }
+}
+
+void SharedThreadMapAdapter::handle(const GetMapTileError& error) {
+  for (const long long id : error.request.tileIds) {
+    const Key key(error.request.zoom, id);
+    log("Qz::Events::Internal::GetMapTileError", key);
+    std::unique_lock lock(mutex_);
+    const auto waiting = pending_.extract(key);
+    lock.unlock();
+    if (waiting) waiting.mapped().SetRequestResult(eQzMapRequestResult_Fail);
+  }
+}
+
+void SharedThreadMapAdapter::ThreadDataBuild(unsigned shift) {
+  while (true) {
+    Jobs job;
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [&] { return shift_ != shift || !jobs_.empty(); });
+    if (shift_ != shift) return;
+    job.splice(job.end(), jobs_, jobs_.begin());
+    lock.unlock();
+    job.front().first.Decode(job.front().second);
+  }
+}
+
+void SharedThreadMapAdapter::StartDataBuild() {
+  const std::lock_guard lock(mutex_);
+  ++users_;
+  while (workers_.size() < workerCount_)
+    workers_.emplace_back(&SharedThreadMapAdapter::ThreadDataBuild, shared_from_this(), shift_);
+}
+
+void SharedThreadMapAdapter::StopDataBuild() {
+  std::unique_lock lock(mutex_);
+  if (--users_ > 0) return;
+  ++shift_;
+  changed_.notify_all();
+  const Pending pending = std::exchange(pending_, {});
+  const Jobs jobs = std::exchange(jobs_, {});
+  std::vector<std::thread> workers = std::exchange(workers_, {});
+  CancelAllRequest(pending);
+  lock.unlock();
+  // A decoded request may have been the last to hold the proxy.
+  for (std::thread& worker : workers)
+    worker.get_id() == std::this_thread::get_id() ? worker.detach() : worker.join();
+}
+
+}  // namespace Qz::Maps

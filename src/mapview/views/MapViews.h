@@ -1,0 +1,136 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "mapview/views/MapSurface.h"
+#include "mapview/views/OGLMapView.h"
+#include "messages/public/NavigationSDKBase/MapViewEvents.h"
+
+namespace Qz::MapEngine {
+
+// What the host has said of all views; it outlasts their engine.
+struct MapPreferences {
+  bool m_showBlueCircle = true;
+  bool m_enableCoarseAnimation = true;
+  bool m_disableRoutesInSatelliteView = false;
+  double lastAccuracy = 0;
+  DerUvo::Events::Location m_vehicleLocation;
+};
+
+// The named views of one engine, with their annotations and assets: it turns each request of the
+// host into calls of the engine. A request that fails is only logged. Its owner guards it.
+class MapViews {
+ public:
+  MapViews(IQzMapEngine& engine, MapPreferences& preferences)
+      : engine_(engine), preferences_(preferences), m_viewConfig(engine.GetDefaultConfig()) {}
+
+  // Closed ones too. Null for an unknown name.
+  OGLMapView* getView(const std::string& name);
+  std::map<std::string, OGLMapView>& all() { return m_views; }
+
+  // Life and properties: MapViews.cpp
+  void handle(const DerUvo::Events::MapViewOpenRequest&);
+  void handle(const DerUvo::Events::MapViewCloseRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewResizeRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewChangeConfigRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewGetPropertiesRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewScreenshotRequest&, OGLMapView&);
+
+  // Moves the camera at once; what the touch has hit is told at the next frame.
+  void HandleTouchEvent(const TouchEvent& touch);
+
+  // Both on the drawing thread. The answers that are owed when a frame begins are given after it.
+  struct Owed {
+    std::vector<DerUvo::Events::MapViewResizeResponse> resizes;  // the last of each view
+    std::vector<DerUvo::Events::MapViewScreenshotRequest> screenshots;
+  };
+  Owed beforeFrame();
+  void afterFrame(const Owed& owed);
+
+  // The camera: MapViewsCamera.cpp
+  void handle(const DerUvo::Events::MapViewLookAtViewpointRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewLookAtRegionRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewLookAtRoutesRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewLookAtAnnotationsRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewFollowVehicleRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewZoomInRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewZoomOutRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewProjectionRequest&, OGLMapView&);
+  // In the views that want it, with the vehicle in the middle.
+  void frameDeviationIndicator();
+
+  // Routes: MapViewsRoutes.cpp
+  void handle(const DerUvo::Events::MapViewDisplayRoutesRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewEnableTurnArrowsRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewDisableTurnArrowsRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewEnableAllTurnArrowsRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewDisableAllTurnArrowsRequest&, OGLMapView&);
+  // After the routes of the route proxy have changed.
+  void RefreshEngineRouteCache();
+
+  // Assets and annotations: MapViewsAnnotations.cpp
+  void handle(const DerUvo::Events::MapViewLoadAssetRequest&);
+  void handle(const DerUvo::Events::MapViewUnloadAssetRequest&);
+  void handle(const DerUvo::Events::MapViewAddAnnotationRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewUpdateAnnotationRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewMoveAnnotationsRequest&, OGLMapView&);
+  void handle(const DerUvo::Events::MapViewOperateAnnotationsRequest&, OGLMapView&);
+
+ private:
+  struct Box {
+    double north, west, south, east;
+  };
+  struct ViewRect {
+    uint32_t x, y, width, height;
+  };
+  // At most one of the two is set.
+  struct VisualAsset {
+    IQzMapEngine::GraphicPtr m_graphic;
+    IQzMapEngine::ModelPtr m_model;
+    int m_imageWidth = 0, m_imageHeight = 0;
+  };
+
+  template <typename Items>
+  std::string addConfigurations(Items&& items);
+  void setLayers(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
+                 std::ostream& said);
+  void setCamera(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
+                 std::ostream& said);
+  void takeScreenshot(const DerUvo::Events::MapViewScreenshotRequest& request);
+
+  ViewRect fittingRect(const OGLMapView& view);
+  void lookAtRegion(const OGLMapView& view, const Box& box);
+  void stopFollowing(OGLMapView& view);
+  template <typename Request>
+  void zoomBy(float levels, const Request& request, OGLMapView& view);
+
+  void showRoutes(const OGLMapView& view);
+
+  IQzMapEngine::GraphicPtr loadPixels(const DerUvo::Events::MapViewLoadAssetRequest& request);
+  void RemoveGraphicByAssetName(const std::string& name);
+  template <typename Request>
+  const VisualAsset* assetOf(const Request& request);
+  template <typename Request>
+  void show(const Request& request, const VisualAsset& asset, OGLMapView& view,
+            AnnotationDetail& record);
+  std::string operateOnLayer(OGLMapView& view, int zorder,
+                             DerUvo::Events::AnnotationOperation operation);
+  std::string operateOn(OGLMapView& view, const std::string& name,
+                        DerUvo::Events::AnnotationOperation operation);
+  void HandleAnnotationTouched(const TouchEvent& touch);
+
+  IQzMapEngine& engine_;
+  MapPreferences& preferences_;
+  const IQzMapEngine::ConfPtr m_viewConfig;   // all views share it
+  std::map<std::string, OGLMapView> m_views;  // none is ever removed
+  std::map<std::string, VisualAsset> m_visualAssets;
+  uint64_t lastPickableId_ = 5000;
+
+  std::vector<TouchEvent> m_touchEvents;
+  Owed asked_;
+};
+
+}  // namespace Qz::MapEngine

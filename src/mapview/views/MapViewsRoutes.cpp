@@ -1,0 +1,72 @@
+#include "mapview/views/MapViews.h"
+#include "mapview/views/ServiceLog.h"
+
+namespace Qz::MapEngine {
+namespace {
+
+using namespace DerUvo::Events;
+
+template <typename Request, typename Switch>
+void switchArrows(const Request& request, Switch switchOne) {
+  std::string indexes;
+  for (int number = 0; number < request.segmentIndexesCount(); ++number) {
+    switchOne(request.getSegmentIndexes(number));
+    indexes += join(request.getSegmentIndexes(number), ',');
+  }
+  logFor(request, " routename: ", request.getRouteName(), " indexes: ", indexes, ';');
+}
+
+}  // namespace
+
+void MapViews::showRoutes(const OGLMapView& view) {
+  engine_.Notify(view.m_view, eEvent_ReloadRoutes);
+  engine_.DisableAllRoutes(view.m_view);
+  for (const std::string& id : view.m_routeIds) engine_.EnableRoute(view.m_view, id);
+  engine_.ReorderRoutes(view.m_view, view.m_routeIds);
+}
+
+void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& view) {
+  view.m_routeIds.clear();
+  for (int index = 0; index < request.routeNamesCount(); ++index)
+    view.m_routeIds.push_back(request.getRouteNames(index));
+  if (request.hasHighlightRoute())  // it is drawn last
+    std::ranges::stable_partition(
+        view.m_routeIds, [&](const std::string& id) { return id != request.getHighlightRoute(); });
+  showRoutes(view);
+
+  std::string said = view.m_routeIds.empty() ? "Disable all routes" : "Show routes: ";
+  for (const std::string& id : view.m_routeIds) said += id + " ";
+  logFor(request, ' ', said);
+}
+
+void MapViews::RefreshEngineRouteCache() {
+  for (const auto& [name, view] : m_views) {
+    if (view.m_routeIds.empty()) continue;
+    showRoutes(view);
+    log("[RefreshEngineRouteCache] viewName:", name);
+  }
+}
+
+void MapViews::handle(const MapViewEnableTurnArrowsRequest& request, OGLMapView& view) {
+  switchArrows(request, [&](int index) {
+    engine_.EnableTurnArrow(view.m_view, request.getRouteName(), index);
+  });
+}
+
+void MapViews::handle(const MapViewDisableTurnArrowsRequest& request, OGLMapView& view) {
+  switchArrows(request, [&](int index) {
+    engine_.DisableTurnArrow(view.m_view, request.getRouteName(), index);
+  });
+}
+
+void MapViews::handle(const MapViewEnableAllTurnArrowsRequest& request, OGLMapView& view) {
+  engine_.EnableAllTurnArrows(view.m_view);
+  logFor(request);
+}
+
+void MapViews::handle(const MapViewDisableAllTurnArrowsRequest& request, OGLMapView& view) {
+  engine_.DisableAllTurnArrows(view.m_view);
+  logFor(request);
+}
+
+}  // namespace Qz::MapEngine

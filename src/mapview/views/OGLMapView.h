@@ -1,0 +1,62 @@
+#pragma once
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "messages/conversions/Units.h"
+#include "renderer/engine/IQzMapEngine.h"
+
+namespace Qz::MapEngine {
+
+// The host orders annotations from the front, the engine from the back; the vehicle has its own.
+inline constexpr int vehicleZorder = 65;
+constexpr eQzMapLayer LayerFromZorder(int zorder) {
+  return zorder == vehicleZorder ? eAnnotationLayer_Vehicle
+                                 : eAnnotationLayer_Max - std::max(zorder, -eAnnotationLayer_Max);
+}
+constexpr int ZorderFromLayer(eQzMapLayer layer) {
+  return layer == eAnnotationLayer_Vehicle ? vehicleZorder : eAnnotationLayer_Max - layer;
+}
+
+struct AnnotationDetail {
+  const IQzMapEngine::Annotation* m_annotation = nullptr;  // none for an empty asset
+  uint64_t m_pickableId = 0;
+  double m_latitude = 0, m_longitude = 0;
+  bool m_clickable = false;  // and visible, as it was added
+  bool m_touchable = false;  // that, and neither disabled nor hidden since
+  int m_zorder = -1;
+  std::string m_assetName;
+  bool m_isSharedAsset = false;  // else the asset goes with the annotation
+};
+
+// Pixels of the drawing surface, counted from its bottom left.
+struct SurfaceRect {
+  int x = 0, y = 0, width = 0, height = 0;
+};
+
+// A view under the host's name for it.
+struct OGLMapView {
+  // A point of the surface as the engine takes it: from the view's top left.
+  std::pair<uint32_t, uint32_t> toViewPixels(double x, double y) const {
+    const auto whole = [](double value) { return std::max(Messages::cutToInt(value), 0); };
+    return {whole(x - rect.x), whole(rect.height - y + rect.y)};
+  }
+
+  const IQzMapEngine::View* m_view = nullptr;
+  SurfaceRect rect;
+  float m_viewScaleFactor = 1;
+  bool m_closed = false;
+  float m_margin = 0;  // around a region that is fitted, as a share of the view's size
+  bool m_followVehicle = false;
+  bool m_showAutoDeviationIndicator = false;
+  bool m_frameAutoDeviationIndicator = false;  // until the user zooms
+  bool isIndicatorPlaced = false;
+  bool m_trafficIncidentsEnabled = false, m_trafficCamerasEnabled = false,
+       m_speedTrapEnabled = false;
+  std::map<std::string, AnnotationDetail> m_annotations = {};
+  std::vector<std::string> m_routeIds = {};  // those that show, in the order of drawing
+};
+
+}  // namespace Qz::MapEngine

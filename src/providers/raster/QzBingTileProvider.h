@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+
+#include "providers/raster/QzTileProvider.h"
+#include "providers/resources/QzThreadedUrlResourceLoader.h"
+
+// Aerial photos and road maps of the imagery service. It asks once, in the background, how the
+// service names its images; requests fail until that is known, and for good if it never is.
+class QzBingTileProvider : public QzTileProvider {
+ public:
+  QzBingTileProvider(QzMapRasterTileData::eProviderType type, const std::string& address,
+                     const std::string& accessKey);
+  void GetTilesFor(QzMapRasterTileData& tile, int bias) override;
+
+ private:
+  class Metadata;
+
+  const QzMapRasterTileData::eProviderType type_;
+  std::shared_ptr<Metadata> metadata_;
+  std::optional<QzThreadedUrlResourceLoader> loader_;  // without a cache: the URL holds the key
+};

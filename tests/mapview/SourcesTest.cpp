@@ -1,0 +1,208 @@
+// What comes over HTTP, from the server's reply to the frame.
+#include <GLES2/gl2.h>
+#include <png.h>
+
+#include "mapview/HostMap.h"
+#include "mapview/sources/MapClientSupport.h"
+#include "messages/map/map.traffic.pb.h"
+#include "messages/public/NavigationSDKBase/UserManagementEvents.h"
+#include "providers/QzBuildingModel.pb.h"
+#include "support/StandInServer.h"
+
+namespace mapview {
+namespace {
+
+using support::HttpReply;
+
+constexpr Rgba picture{10, 140, 90}, jam{255, 0, 0};
+
+class Sources : public HostMap {
+ protected:
+  void set(const char* key, const std::string& value) {
+    Qz::Common::SecretSettingFileHelper::GetInstance()->SetValue(key, value);
+  }
+  static HttpReply kept(std::string body) {
+    return {std::move(body), 200, {{"Cache-Control", "max-age=9999"}}};
+  }
+
+  // Twice, each time with a new engine; the second one takes all from the cache.
+  void expectTwice(const std::string& settings, const std::function<void()>& switchOn,
+                   const std::function<bool()>& isThere) {
+    for (const bool isFirst : {true, false}) {
+      open(settings);
+      ASSERT_TRUE(service->GetMapClientSupport()->CacheCreate(folder.path("tiles.db")));
+      frame();
+      EXPECT_FALSE(isThere());
+      const size_t before = pictureRequests();
+      switchOn();
+      ASSERT_TRUE(comesTo([&] { return isThere() && (service->GetOGLEngineState("main") & 1); }))
+          << "after " << pictureRequests() << " requests";
+      EXPECT_EQ(pictureRequests() > before, isFirst);
+    }
+  }
+  size_t pictureRequests() const {
+    return std::ranges::count_if(server.requests(), [](const auto& request) {
+      return request.path.find("Metadata") == std::string::npos &&
+             request.path.find("buildingConfig") == std::string::npos;
+    });
+  }
+  // Handles count from 1 in each engine.
+  void enableRaster(eRasterEnable type) {
+    service->GetMapEnginePtr()->EnableRasterType(reinterpret_cast<IQzMapEngine::View*>(1), type);
+  }
+
+  void serveTraffic() {
+    proto::map::TrafficResponse reply;
+    auto& level = *reply.mutable_dictionary()->add_level_pairs();
+    level.set_traffic_level_id(1);
+    level.set_traffic_level_str("CONGESTED");
+    auto& flow = *reply.add_traffic_flow();
+    flow.set_traffic_id("t1");
+    flow.set_traffic_level(1);
+    auto& incident = *reply.add_traffic_incident();
+    incident.set_incident_type("accident");
+    incident.set_incident_severity(proto::map::Severity_Major);
+    incident.set_description("Two lanes closed");
+    incident.mutable_incident_location()->set_lat(Spot{-50, 50}.latitude());
+    incident.mutable_incident_location()->set_lon(Spot{-50, 50}.longitude());
+    server.serve("/traffic", HttpReply{reply.SerializeAsString()});
+    ServiceLocatorUpdateRequest locator;
+    locator.addServices().setName("vectorTrafficMap").setUrl(server.url("/traffic?"));
+    publish(locator);
+  }
+  static constexpr const char* redJams = R"({"traffic": {"CONGESTED": {"color1": "#ff0000ff"}}})";
+
+  support::StandInServer server;
+};
+
+TEST_F(Sources, Imagery) {
+  server.serve("/REST/v1/Imagery/Metadata/Aerial",
+               HttpReply{R"({"resourceSets": [{"resources": [{"imageUrl": ")" + server.url() +
+                         R"(/{subdomain}?a{quadkey}", "imageWidth": 256, "imageHeight": 256,
+                  "zoomMin": 1, "zoomMax": 21, "imageUrlSubdomains": ["t0"]}]}]})"});
+  Picture image{256, 256, std::vector<Rgba>(256 * 256, picture)};
+  image.write(folder.path("image.png"));
+  server.serve("/t0", kept(support::readFile(folder.path("image.png"))));
+  set("ImageryServer", server.url("/"));
+  set("ImageryKey", "made-up");
+  expectTwice(
+      "{}", [] { publish(forView<MapViewSetPropertiesRequest>().setSatelliteImagesEnabled(true)); },
+      [&] { return pixelsOf(picture) > side * side / 2; });
+  EXPECT_EQ(server.requests().at(0).query, "key=made-up");
+}
+
+TEST_F(Sources, RasterRoads) {
+  server.serve("/raster", kept(support::imageFile(picture)));
+  set("RasterRoadServer", server.url("/raster"));
+  expectTwice(
+      "{}", [&] { enableRaster(eRasterEnable_QzRoad); },
+      [&] { return pixelsOf(picture) > side * side / 2; });
+}
+
+TEST_F(Sources, TerrainBearsThePicture) {
+  // Grey with alpha, rising to the east.
+  std::vector<uint8_t> heights;
+  for (int i = 0; i < 128 * 128; ++i) heights.insert(heights.end(), {5, uint8_t(i % 128)});
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  image.width = image.height = 128;
+  image.format = PNG_FORMAT_GA;
+  ASSERT_TRUE(
+      png_image_write_to_file(&image, folder.path("h.png").c_str(), 0, heights.data(), 0, nullptr));
+  server.serve("/heights", kept(support::readFile(folder.path("h.png"))));
+  server.serve("/raster", kept(support::imageFile(picture)));
+  set("HeightmapServer", server.url("/heights?"));
+  set("RasterRoadServer", server.url("/raster"));
+  expectTwice(
+      "{}",
+      [&] {
+        publish(
+            forView<MapViewSetPropertiesRequest>().setRenderingMode(RENDERING_MODE_3D_NORTH_UP));
+        enableRaster(eRasterEnable_TerrainQzRoad);
+      },
+      [&] { return surface.picture().at(side / 2, side - 20).isNear(picture, 40); });
+  EXPECT_TRUE(std::ranges::any_of(server.requests(), [](const auto& request) {
+    return request.query == "/terrain_stitched_128/16/30938/36408.png";
+  }));
+}
+
+TEST_F(Sources, Buildings) {
+  using namespace QzBuildingModelProto;
+  // One tree for the whole world would be deep, so each tile around the middle is a root.
+  BuildingQuadTrees index;
+  index.set_zoom(16);
+  const uint32_t column = 36408, row = 30938;
+  for (uint32_t i = 0; i < 9; ++i) {
+    index.add_xy(column + i % 3 - 1);
+    index.add_xy(row + i / 3 - 1);
+    auto& reference = *index.add_quadtrees()->add_buildingrefs();
+    reference.set_zoom(14);
+    reference.set_x(3);
+    reference.set_y(4);
+    reference.set_index(0);
+  }
+  BuildingBlock block;
+  auto& model = *block.add_models();
+  model.set_lat(10);
+  model.set_lon(20);
+  model.set_texture(support::imageFile(picture));
+  for (const auto& [x, y] : {std::pair{-40.f, -40.f}, {40, -40}, {0, 40}})
+    for (const float value : {x, y, 10.f, 0.f, 0.f, 0.f, 0.5f, 0.5f}) model.add_vertices(value);
+  server.serve("/buildingConfig", HttpReply{index.SerializeAsString()});
+  server.serve("/block/14/4/3.bin", kept(block.SerializeAsString()));
+  const auto hasBuilding = [&] {
+    const Rgba middle = surface.picture().at(side / 2, side / 2);
+    return middle.green > middle.red + 40;
+  };
+  expectTwice(R"({"view": {"defaults": {"show_landmarks": true}}})",
+              [&] {
+                service->GetMapClientSupport()->SetLandmarkDataBaseURL(server.url());
+                publish(forView<MapViewSetPropertiesRequest>().setRenderingMode(
+                    RENDERING_MODE_3D_NORTH_UP));
+              },
+              hasBuilding);
+}
+
+TEST_F(Sources, TrafficColoursTheRoadAndItsIncidentIsTapped) {
+  serveTraffic();
+  open(redJams);
+  publish(forView<MapViewSetPropertiesRequest>().setTrafficEnabled(true));
+  ASSERT_TRUE(shows(jam, 100));
+  EXPECT_NEAR(middleOf(jam).second, middleOf(highway).second, 20);
+
+  support::Recorder<MapViewAnnotationsTouched> touched;
+  publish(forView<MapViewSetPropertiesRequest>().setTrafficIncidentsEnabled(true));
+  ASSERT_TRUE(comesTo([&] {
+    service->HandleTouchEvent({Qz::MapEngine::TouchEvent::Tap, "main", 78, 195});
+    return !touched.seen.empty() && touched.seen.back().incidentsCount() > 0;
+  }));
+  EXPECT_EQ(touched.seen.back().getIncidents(0).getMessage(), "Two lanes closed");
+}
+
+TEST_F(Sources, EachNewEngineShowsAllAgainAndLeavesNothingBehind) {
+  const auto held = [] {
+    int names = 0;
+    for (GLuint name = 1; name < 20000; ++name)
+      names += glIsTexture(name) + glIsBuffer(name) + glIsProgram(name) + glIsShader(name);
+    const std::filesystem::directory_iterator threads("/proc/self/task");
+    return std::pair(names, std::distance(begin(threads), end(threads)));
+  };
+  serveTraffic();
+  startNavigation();
+  decltype(held()) early;
+  for (int round = 0; round < 50; ++round) {
+    open(redJams);
+    displayRoute();
+    publish(forView<MapViewSetPropertiesRequest>().setTrafficEnabled(true));
+    ASSERT_TRUE(shows(highway) && shows(routeColor) && shows(jam)) << round;
+    if (round != 2 && round != 49) continue;
+    service->CreateAndInitMapEngine("");
+    ASSERT_TRUE(server.waitForOpenConnections(0));
+    if (round == 2) early = held();
+  }
+  EXPECT_LE(held().first, early.first);
+  EXPECT_LE(held().second, early.second + 1);
+}
+
+}  // namespace
+}  // namespace mapview

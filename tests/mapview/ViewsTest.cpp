@@ -1,0 +1,191 @@
+#include "mapview/HostMap.h"
+#include "messages/public/NavigationSDKBase/NavigationEvents.h"
+
+namespace mapview {
+namespace {
+
+using Qz::MapEngine::TouchEvent;
+
+constexpr Rgba pin{0, 200, 200}, turnArrow{0xff, 0x90, 0};
+
+class Views : public HostMap {
+ protected:
+  Views() { open(); }
+
+  void addPin(const std::string& name, Spot spot) {
+    const std::vector<Rgba> pixels(16 * 16, pin);
+    publish(forView<MapViewLoadAssetRequest>()
+                .setAssetName("pin")
+                .setImageWidth(16)
+                .setImageHeight(16)
+                .setAssetData({reinterpret_cast<const char*>(pixels.data()), 4 * pixels.size()}));
+    auto request = forView<MapViewAddAnnotationRequest>().setAnnotationName(name);
+    request.setAssetName("pin").setIsSharedAsset(true).setZorder(10).setVisible(true);
+    request.setClickable(true).setPivotX(0.5).setPivotY(0.5).setLocation(locationOf(spot));
+    publish(request);
+  }
+
+  void operate(const std::string& name, AnnotationOperation operation) {
+    auto request = forView<MapViewOperateAnnotationsRequest>().setOperation(operation);
+    request.appendAnnotationNames(name);
+    publish(request);
+  }
+
+  Spot seenAt(float x, float y) {
+    support::Recorder<MapViewProjectionResponse> answers;
+    auto request = forView<MapViewProjectionRequest>();
+    request.addPoints().setX(static_cast<int>(x)).setY(static_cast<int>(y));
+    publish(request);
+    const Location place = answers.seen.at(0).getLocations(0);
+    return Spot::of(place.getLatitude(), place.getLongitude());
+  }
+  bool looksAt(Spot spot) {
+    const Spot seen = seenAt(side / 2.f, side / 2.f);
+    return std::hypot(seen.east - spot.east, seen.north - spot.north) < 8;
+  }
+};
+
+TEST_F(Views, AnAnnotationNearACornerIsTappedWhereItIsDrawn) {
+  addPin("north-east", {100, 100});
+  ASSERT_TRUE(shows(pin, 200));
+  const auto [x, y] = middleOf(pin);
+  EXPECT_GT(x, 200);
+  EXPECT_GT(y, 200);
+  EXPECT_NEAR(seenAt(x, y).north, 100, 8);
+
+  support::Recorder<MapViewAnnotationsTouched> touched;
+  const auto tap = [&](float tapX, float tapY) {
+    service->HandleTouchEvent({TouchEvent::Tap, "main", tapX, tapY});
+    frame();
+    std::string names;
+    for (const auto& event : touched.take())
+      for (const auto& annotation : event.allAnnotations()) names += annotation.getAnnotationName();
+    return names;
+  };
+  EXPECT_EQ(tap(x, y), "north-east");
+  EXPECT_EQ(tap(x, side - y), "");
+
+  operate("north-east", ANNOTATION_OPERATION_HIDE);
+  ASSERT_TRUE(loses(pin));
+  EXPECT_EQ(tap(x, y), "");
+  operate("north-east", ANNOTATION_OPERATION_UNHIDE);
+  ASSERT_TRUE(shows(pin, 200));
+
+  auto move = forView<MapViewMoveAnnotationsRequest>();
+  move.addAnnotations().setAnnotationName("north-east").setLocation(locationOf({-100, 0}));
+  publish(move);
+  EXPECT_TRUE(comesTo([&] { return middleOf(pin).first < 60; }));
+
+  // Without a z-order of its own, an update keeps the annotation's.
+  publish(forView<MapViewUpdateAnnotationRequest>()
+              .setAnnotationName("north-east")
+              .setAssetName("pin")
+              .setIsSharedAsset(true)
+              .setPivotX(0.5)
+              .setPivotY(0.5));
+  EXPECT_TRUE(comesTo([&] {
+    return pixelsOf(pin) >= 200 && tap(middleOf(pin).first, middleOf(pin).second) == "north-east";
+  }));
+  operate("north-east", ANNOTATION_OPERATION_REMOVE);
+  EXPECT_TRUE(loses(pin));
+}
+
+TEST_F(Views, TheCameraGoesWhereItIsToldAndFollowsTheVehicle) {
+  ASSERT_TRUE(comesTo([&] { return looksAt({0, 0}); }));
+
+  service->HandleTouchEvent({TouchEvent::TouchBegin, "main", 128, 128});
+  service->HandleTouchEvent({TouchEvent::TouchMove, "main", 128, 178});
+  EXPECT_TRUE(comesTo([&] { return seenAt(128, 128).north < -30; })) << "the map follows a finger";
+  service->HandleTouchEvent({TouchEvent::TouchEnd, "main", 128, 178});
+
+  addPin("far", {3000, 2000});
+  addPin("farther", {4000, 3000});
+  auto both = forView<MapViewLookAtAnnotationsRequest>().setMargin(0.2f);
+  both.appendAnnotationNames("far").appendAnnotationNames("farther");
+  publish(both);
+  EXPECT_TRUE(shows(pin, 400));
+
+  support::Recorder<MapViewGetPropertiesResponse> properties;
+  publish(forView<MapViewSetPropertiesRequest>().setZoomLevel(2));
+  frame();
+  publish(forView<MapViewZoomInRequest>());
+  EXPECT_TRUE(comesTo([&] {
+    publish(forView<MapViewGetPropertiesRequest>());
+    return properties.seen.back().getZoomLevel() == 1;
+  }));
+
+  publish(forView<MapViewFollowVehicleRequest>());
+  for (const Spot spot : {Spot{500, 500}, Spot{540, 500}}) {
+    publish(VehiclePosition().setMatchedLocation(locationOf(spot)).setHeading(90));
+    EXPECT_TRUE(comesTo([&] { return looksAt(spot); }));
+  }
+}
+
+TEST_F(Views, TheVehicleIsAModelOnItsOwnLayer) {
+  ASSERT_TRUE(shows(highway));
+  const Rgba ground = surface.picture().at(side / 2, side / 2);
+  publish(forView<MapViewSetPropertiesRequest>().setShowBlueCircle(false));
+  publish(forView<MapViewLoadAssetRequest>().setAssetName("car").setAssetFileName("vehicle.mod"));
+  publish(forView<MapViewAddAnnotationRequest>()
+              .setAnnotationName("car")
+              .setAssetName("car")
+              .setZorder(65)
+              .setLocation(locationOf({0, 0})));
+  publish(VehiclePosition().setMatchedLocation(locationOf({0, 0})));
+  EXPECT_TRUE(
+      comesTo([&] { return !surface.picture().at(side / 2, side / 2).isNear(ground, 30); }));
+}
+
+TEST_F(Views, ARouteShowsWithItsArrowUntilTheNavigationStops) {
+  startNavigation();
+  ASSERT_TRUE(shows(highway));
+  EXPECT_EQ(pixelsOf(routeColor), 0) << "until the host asks for it";
+  displayRoute();
+  ASSERT_TRUE(shows(routeColor, 200));
+  publish(forView<MapViewEnableAllTurnArrowsRequest>().setRouteName("7"));
+  ASSERT_TRUE(shows(turnArrow));
+  EXPECT_GT(middleOf(turnArrow).second, 160);
+  publish(forView<MapViewDisableAllTurnArrowsRequest>().setRouteName("7"));
+  EXPECT_TRUE(loses(turnArrow));
+  publish(StopNavigationRequest());
+  EXPECT_TRUE(loses(routeColor));
+}
+
+TEST_F(Views, ScreenshotsAndResizesAreAnsweredByTheNextFrame) {
+  ASSERT_TRUE(shows(highway));
+  support::Recorder<MapViewScreenshot> screenshots;
+  publish(forView<MapViewScreenshotRequest>().setWidth(side).setHeight(side));
+  EXPECT_TRUE(screenshots.seen.empty());
+  ASSERT_TRUE(comesTo([&] { return !screenshots.seen.empty(); }));
+  const std::string image = screenshots.seen[0].getImageData();
+  ASSERT_EQ(image.size(), 4u * side * side);
+  const size_t onRoad =
+      4 * (static_cast<size_t>(std::lround(middleOf(highway).second)) * side + 100);
+  EXPECT_EQ(image.substr(onRoad, 3), std::string("\xff\0\xff", 3));
+
+  std::string snapshot(image.size(), 0);
+  int filled = 0;
+  service->GetSnapshot("main", 0, 0, side, side, snapshot.data(), filled);
+  EXPECT_EQ(snapshot.substr(onRoad, 3), image.substr(onRoad, 3));
+
+  support::Recorder<MapViewResizeResponse> resizes;
+  for (const int width : {50, 100})
+    publish(forView<MapViewResizeRequest>().setWidth(width).setHeight(80));
+  frame();
+  ASSERT_EQ(resizes.seen.size(), 1u);
+  EXPECT_EQ(resizes.seen[0].getWidth(), 100);
+}
+
+TEST_F(Views, TheBuildThreadMakesTheTilesBesideTheFrames) {
+  service->StartBuildThread(5);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(40);
+  while (pixelsOf(highway) == 0 && std::chrono::steady_clock::now() < end) {
+    support::deliverAll();
+    service->UpdateAndRender();
+  }
+  service->StopBuildThread();
+  EXPECT_GT(pixelsOf(highway), 0);
+}
+
+}  // namespace
+}  // namespace mapview
