@@ -1,71 +1,91 @@
-import java.io.IOException;
+import Qz.DerUvo.Events.Impl.PointOfInterestData.Address;
+import Qz.DerUvo.Events.Impl.PointOfInterestData.Location;
+import Qz.DerUvo.Events.Impl.PointOfInterestData.PointOfInterest;
 import java.nio.file.Files;
 import java.nio.file.Path;
-import java.util.stream.Stream;
+import java.util.HashMap;
+import java.util.List;
+import java.util.Map;
+import java.util.Set;
 
-/** Runs the SDK's main job, step by step. Arguments: the library and an empty folder. */
+/**
+ * Runs one trip. Arguments: the build folder, an empty folder for the SDK, the folder for what the
+ * trip leaves, and the options of scripts/drive.
+ */
 final class Drive {
-  private interface Step {
-    /** What came of it; an exception when it failed. */
-    String run() throws Exception;
-  }
+  /** On Main Street in town.txt. */
+  static final Location startInTown = Vehicle.at(37.39685, -121.99859);
 
-  private static void step(String name, Step step) {
+  private static final String usage =
+      "usage: scripts/drive [--data FOLDER --from LAT,LON --to TEXT|LAT,LON [--speed M/S]]";
+  private static final String point = "-?\\d+(\\.\\d+)?, ?-?\\d+(\\.\\d+)?";
+
+  public static void main(String[] arguments) {
+    Build build = new Build(Path.of(arguments[0]).toAbsolutePath());
+    Path folder = Path.of(arguments[1]).toAbsolutePath();
+    Path output = Path.of(arguments[2]);
     try {
-      System.out.printf("%-16s %s%n", name, step.run());
+      if (arguments.length == 3) throughTown(build, folder, output);
+      else onRegion(build, folder, output, options(List.of(arguments).subList(3, arguments.length)));
     } catch (Exception failure) {
-      System.out.printf("%-16s FAILED: %s%n", name, failure.getMessage());
+      Words.say("FAILED", failure.getMessage());
+      failure.printStackTrace();
       System.exit(1);
     }
   }
 
-  public static void main(String[] arguments) throws IOException {
-    Path folder = Path.of(arguments[1]);
-    Host host = new Host(arguments[0], folder, "\"MapDownloadDataPath\":\"" + folder + "/maps/\"");
-    step("start", () -> start(host));
-    step("arrival times", () -> askArrivalTimes(host));
-    step("day and night", () -> askDayOrNight(host));
-    step("debug settings", () -> switchLogOn(host));
-    step("end", () -> end(host));
+  /** With the fixes of a driver who misses the first turn. */
+  static Trip throughTown(Build build, Path folder, Path output) throws Exception {
+    Trip trip = new Trip(build, build.town(), folder, output, startInTown);
+    find(trip, "120 Garden Street", whereAmI(trip, startInTown));
+    PointOfInterest cafe = find(trip, "cafe", null);
+    trip.drive(trip.plan(cafe), trip.vehicle::missFirstTurnOf);
+    if (trip.reroutes.isEmpty()) throw new IllegalStateException("there was no reroute");
+    trip.stop();
+    return trip;
   }
 
-  private static String start(Host host) {
-    host.sdk.init();
-    return "the SDK runs";
+  /** A host is not told the route's shape, so here the SDK moves the vehicle itself. */
+  private static void onRegion(Build build, Path folder, Path output, Map<String, String> options)
+      throws Exception {
+    Path region = Path.of(options.get("--data"));
+    if (Files.isDirectory(region.resolve("microdata"))) region = region.resolve("microdata");
+    Location start = pointOf(options.get("--from"));
+    Trip trip = new Trip(build, region, folder, output, start);
+    var route = trip.plan(find(trip, options.get("--to"), whereAmI(trip, start)));
+    trip.simulate(Integer.parseInt(options.get("--speed")));
+    trip.drive(route, started -> {});
+    trip.stop();
   }
 
-  private static String askArrivalTimes(Host host) throws InterruptedException {
-    long start = System.nanoTime();
-    host.send("EtaRequest", new Message().number(2, 7));
-    Host.Event answer = host.await("EtaResponse");
-    double milliseconds = (System.nanoTime() - start) / 1e6;
-    if (answer.number(1) != 1 || answer.number(4) != 7)
-      throw new IllegalStateException("unexpected answer " + answer);
-    return String.format("a request without trips is answered in %.1f ms", milliseconds);
+  private static Address whereAmI(Trip trip, Location place) throws InterruptedException {
+    PointOfInterest here = trip.search.addressAt(place);
+    Words.say("here", Words.of(here));
+    return here.getAddress();
   }
 
-  private static String askDayOrNight(Host host) throws InterruptedException {
-    Message berlin = new Message().real(1, 52.52).real(2, 13.4);
-    host.send("VehiclePosition", new Message().message(1, berlin).number(4, 1));
-    return "it is " + (host.await("DayNightModeStatusResponse").number(1) == 1 ? "day" : "night")
-        + " in Berlin";
+  /** A point, an address if it begins with a house number or names its city, or else a place. */
+  private static PointOfInterest find(Trip trip, String text, Address here)
+      throws InterruptedException {
+    if (text.matches(point)) return PointOfInterest.newBuilder().setLocation(pointOf(text)).build();
+    boolean isAddress = text.matches("\\d+ .*|.*,.*");
+    PointOfInterest found = isAddress ? trip.search.address(text, here) : trip.search.place(text);
+    Words.say(isAddress ? "address" : "place", "\"" + text + "\" is " + Words.of(found));
+    return found;
   }
 
-  private static String switchLogOn(Host host) throws Exception {
-    Message option = new Message().text(1, "EnableLog").text(2, "1");
-    host.send("DebugSettingsRequest", new Message().message(1, option));
-    host.send("EtaRequest", new Message());
-    host.await("EtaResponse");
-    try (Stream<Path> files = Files.list(host.folder)) {
-      for (Path file : files.toList())
-        if (file.toString().endsWith(".log") && Files.size(file) > 0)
-          return "the log is on and writes " + file.getFileName();
-    }
-    throw new IllegalStateException("there is no log");
+  private static Location pointOf(String text) {
+    String[] degrees = text.split(",");
+    return Vehicle.at(Double.parseDouble(degrees[0]), Double.parseDouble(degrees[1]));
   }
 
-  private static String end(Host host) {
-    host.end();
-    return "the SDK has stopped";
+  private static Map<String, String> options(List<String> words) {
+    Map<String, String> options = new HashMap<>(Map.of("--speed", "" + Vehicle.metresASecond));
+    for (int i = 0; i + 1 < words.size(); i += 2) options.put(words.get(i), words.get(i + 1));
+    if (words.size() % 2 != 0
+        || !options.keySet().equals(Set.of("--data", "--from", "--to", "--speed"))
+        || !options.get("--from").matches(point)
+        || !options.get("--speed").matches("[1-9]\\d?")) throw new IllegalArgumentException(usage);
+    return options;
   }
 }

@@ -1,59 +1,115 @@
+import Qz.CarConnect.Events.Impl.ConnectorData.ConnectorPacket;
+import com.google.protobuf.InvalidProtocolBufferException;
+import com.google.protobuf.MessageLite;
 import com.quilfex.deruvo.NavigationSDK;
 import com.quilfex.modules.Foundation;
 import com.quilfex.qzlink.jni.Connector;
 import java.io.IOException;
-import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.nio.file.Path;
-import java.util.TreeMap;
+import java.time.Duration;
+import java.time.Instant;
+import java.util.List;
 import java.util.concurrent.BlockingQueue;
+import java.util.concurrent.CopyOnWriteArrayList;
 import java.util.concurrent.LinkedBlockingQueue;
 import java.util.concurrent.TimeUnit;
+import java.util.function.Consumer;
 
 /** What a host does with the SDK: loads it, starts it, sends it events and takes its events. */
 final class Host {
-  /** One event from the SDK, with the set of parties that have seen it. */
-  record Event(String name, TreeMap<Integer, Object> fields, long seenBy) {
-    long number(int field) {
-      return (Long) fields.getOrDefault(field, 0L);
+  /** How long anything may take, on a busy machine too. */
+  static final Duration patience = Duration.ofSeconds(40);
+
+  /** One event from the SDK. It has the name of its message's class. */
+  record Event(ConnectorPacket packet) {
+    String name() {
+      return packet.getEventName();
     }
 
-    String text(int field) {
-      return new String((byte[]) fields.getOrDefault(field, new byte[0]), StandardCharsets.UTF_8);
+    boolean is(Class<? extends MessageLite> type) {
+      return name().equals(type.getSimpleName());
+    }
+
+    <T extends MessageLite> T as(Class<T> type) {
+      byte[] data = packet.getEventData().toByteArray();
+      try {
+        return type.cast(type.getMethod("parseFrom", byte[].class).invoke(null, data));
+      } catch (ReflectiveOperationException failure) {
+        throw new IllegalStateException("cannot read a " + name(), failure);
+      }
     }
   }
 
-  final Path folder;
   final NavigationSDK sdk = new NavigationSDK();
-  final BlockingQueue<Event> events = new LinkedBlockingQueue<>();
-  final Connector connector = new Connector(packet -> events.add(decode(packet)));
+  final Connector connector = new Connector(this::receive);
+  private final BlockingQueue<Event> events = new LinkedBlockingQueue<>();
+  private final List<Consumer<Event>> listeners = new CopyOnWriteArrayList<>();
 
   /**
-   * Loads the library and links up with it. The settings are the members of a JSON object. Folders
-   * hold for the whole process, so it has one host.
+   * Loads the library and links up with it. The SDK writes into the folder, and has its maps and
+   * voice in "data" there. The settings are further members of a JSON object, each with a comma
+   * behind it. Folders hold for the whole process, so it has one host.
    */
-  Host(String library, Path folder, String settings) throws IOException {
-    this.folder = folder;
+  Host(Build build, Path folder, String settings) throws IOException {
     Files.createDirectories(folder.resolve("config"));
-    Files.writeString(folder.resolve("config/secretSettings.json"), "{" + settings + "}");
-    System.load(Path.of(library).toAbsolutePath().toString());
+    Files.writeString(
+        folder.resolve("config/secretSettings.json"),
+        "{" + settings + "\"MapDownloadDataPath\":\"" + folder.resolve("data") + "/\"}");
+    System.load(build.library().toAbsolutePath().toString());
     Foundation.nativeSetDataCachePath(folder.toString());
-    Foundation.nativeSetDataStoragePath(folder.resolve("resources").toString());
+    Foundation.nativeSetDataStoragePath(build.resources().toString());
     connector.initNative();
   }
 
-  void send(String name, Message event) {
-    // The data is there even when it is empty: without it a packet counts for nothing.
-    connector.sendToNativeBus(new Message().text(1, name).bytes(2, event.toBytes()).toBytes());
+  void send(MessageLite.Builder builder) {
+    MessageLite event = builder.build();
+    connector.sendToNativeBus(
+        ConnectorPacket.newBuilder()
+            .setEventName(event.getClass().getSimpleName())
+            .setEventData(event.toByteString()) // even when empty, or the packet counts for nothing
+            .build()
+            .toByteArray());
   }
 
-  /** The next event of this name; others that come before it are dropped. */
-  Event await(String name) throws InterruptedException {
+  /** The listener runs on the SDK's own thread and must return soon. */
+  <T extends MessageLite> void listen(Class<T> type, Consumer<T> listener) {
+    listeners.add(
+        event -> {
+          if (event.is(type)) listener.accept(event.as(type));
+        });
+  }
+
+  /** The next event of one of these types; others that come before it are dropped. */
+  @SafeVarargs
+  final Event next(Class<? extends MessageLite>... types) throws InterruptedException {
+    Instant end = Instant.now().plus(patience);
     for (; ; ) {
-      Event event = events.poll(20, TimeUnit.SECONDS);
-      if (event == null) throw new IllegalStateException("no " + name + " came");
-      if (event.name.equals(name)) return event;
+      long left = Duration.between(Instant.now(), end).toMillis();
+      Event event = left > 0 ? events.poll(left, TimeUnit.MILLISECONDS) : null;
+      if (event == null)
+        throw new IllegalStateException("no " + types[0].getSimpleName() + " came");
+      for (Class<? extends MessageLite> type : types) if (event.is(type)) return event;
     }
+  }
+
+  <T extends MessageLite> T await(Class<T> type) throws InterruptedException {
+    return next(type).as(type);
+  }
+
+  /** Sends a request and gives its answer; its error becomes an exception. */
+  <T extends MessageLite> T ask(
+      MessageLite.Builder request, Class<T> answer, Class<? extends MessageLite> error)
+      throws InterruptedException {
+    send(request);
+    Event event = next(answer, error);
+    if (event.is(error)) throw failure(event.as(error));
+    return event.as(answer);
+  }
+
+  static IllegalStateException failure(MessageLite error) {
+    String fields = error.toString().replaceFirst("#.*", "").replaceAll("\\s+", " ");
+    return new IllegalStateException(error.getClass().getSimpleName() + fields);
   }
 
   void end() {
@@ -61,11 +117,13 @@ final class Host {
     connector.destroyNative();
   }
 
-  private static Event decode(byte[] packet) {
-    TreeMap<Integer, Object> fields = Message.read(packet);
-    return new Event(
-        new String((byte[]) fields.get(1), StandardCharsets.UTF_8),
-        Message.read((byte[]) fields.get(2)),
-        (Long) fields.getOrDefault(4, 0L));
+  private boolean receive(byte[] packet) {
+    try {
+      Event event = new Event(ConnectorPacket.parseFrom(packet));
+      listeners.forEach(listener -> listener.accept(event));
+      return events.add(event);
+    } catch (InvalidProtocolBufferException notAPacket) {
+      return false;
+    }
   }
 }

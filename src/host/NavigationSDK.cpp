@@ -12,6 +12,10 @@ using Common::Util;
 using EventManager::EventBus;
 using MapEngine::TouchEvent;
 
+namespace {
+thread_local bool isBusThread = false;
+}
+
 bool NavigationSDKMembers::m_inited = false;
 
 std::recursive_mutex& NavigationSDKMembers::m_mutex() {
@@ -23,9 +27,14 @@ NavigationSDKMembers::NavigationSDKMembers() {
   Util::log_debug("NavigationSDKMembers", "NavigationSDKMembers Constructor", true);
 }
 
-NavigationSDKMembers::~NavigationSDKMembers() { Util::ClearLogger(); }
+NavigationSDKMembers::~NavigationSDKMembers() {
+  if (map) map->StopBuildThread();
+  speech.reset();
+  Util::ClearLogger();
+}
 
 void NavigationSDKMembers::RunEventBus() {
+  isBusThread = true;
   Util::log_debug("NavigationSDK", "Start Running EventBus", true);
   EventBus::getMain()->commandLoop.run(0);
 }
@@ -36,7 +45,7 @@ std::shared_ptr<NavigationSDK> NavigationSDK::CreateHybridInstance() {
   const std::shared_ptr<NavigationSDK> sdk(new NavigationSDK);
   NavigationSDKMembers::m_inited = true;
   sdk->members_ = std::make_unique<NavigationSDKMembers>();
-  StartContext context(sdk, *sdk->members_);
+  StartContext context(*sdk->members_);
   runStartSteps(context);
   Util::log_debug("NavigationSDK", "Construct NavigationSDK Hybrid", true);
   sdk->members_->busThread = std::thread(NavigationSDKMembers::RunEventBus);
@@ -54,6 +63,8 @@ NavigationSDK::~NavigationSDK() {
   members_.reset();
   NavigationSDKMembers::m_inited = false;
 }
+
+bool NavigationSDK::IsBusThread() { return isBusThread; }
 
 MapEngine::MapSurface* NavigationSDK::map() const { return members_->map.get(); }
 

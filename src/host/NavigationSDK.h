@@ -7,10 +7,16 @@
 #include <thread>
 #include <vector>
 
-#include "mapview/MapSurface.h"
+#include "mapview/views/MapSurface.h"
 
 namespace Qz {
 
+namespace Navigation {
+class NavigationService;
+}
+namespace Tts {
+class TtsService;
+}
 class NavigationSDKMembers;
 
 // The running system: while the object lives, the services are up and the bus thread delivers. One
@@ -24,6 +30,8 @@ class NavigationSDK {
   ~NavigationSDK();
   NavigationSDK(const NavigationSDK&) = delete;
   NavigationSDK& operator=(const NavigationSDK&) = delete;
+
+  static bool IsBusThread();
 
   std::shared_ptr<IQzMapEngine> GetMapEnginePtr() const;
 
@@ -69,6 +77,8 @@ class NavigationSDKMembers {
   static bool m_inited;                    // guarded by m_mutex: whether an SDK object exists
 
   std::thread busThread;
+  std::shared_ptr<Navigation::NavigationService> navigation;
+  std::shared_ptr<Tts::TtsService> speech;
   std::shared_ptr<MapEngine::MapSurface> map;
 };
 

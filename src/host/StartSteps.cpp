@@ -1,17 +1,40 @@
 #include "host/StartSteps.h"
 
+#include "download/AppUpgrade.h"
+#include "download/MapDownLoadAdapter.h"
+#include "download/files/FileDownloader.h"
+#include "download/regions/OnboardEngine.h"
+#include "download/voice/TtsDownloadAdapter.h"
+#include "follower/location/NavDataUtil.h"
 #include "foundation/Factory.h"
 #include "foundation/util/Settings.h"
 #include "foundation/util/Util.h"
+#include "hybrid/HybridDataSourceAdapter.h"
+#include "hybrid/network/NetworkStatusDetector.h"
+#include "mapview/OGLMapService.h"
+#include "mapview/RouteController.h"
+#include "navigation/NavigationService.h"
+#include "onboard/LocalAdapter.h"
+#include "server/CServerAdapter.h"
+#include "services/CrashLogController.h"
 #include "services/DayNight.h"
 #include "services/DebugSetting.h"
 #include "services/Eta.h"
+#include "services/MISLogManager.h"
+#include "services/SearchService.h"
+#include "speech/TtsService.h"
 
 namespace Qz {
 namespace {
 
 using Common::SecretSettingFileHelper;
 using Common::Util;
+using Onboard::LocalAdapter;
+
+void upgradeStoredData(StartContext&) {
+  Common::AppUpgrade upgrade;
+  if (upgrade.CheckNeedUpgrade()) upgrade.Upgrade();
+}
 
 void setUpLogging(StartContext& context) {
   const auto settings = SecretSettingFileHelper::GetInstance();
@@ -32,34 +55,92 @@ void findDataFolder(StartContext& context) {
   SecretSettingFileHelper::GetInstance()->GetValue("MapDownloadDataPath", context.dataFolder);
 }
 
+void startFileDownloads(StartContext& context) {
+  DownLoad::FileDownloader::GetInstance()->Init(context.dataFolder, context.taskManager);
+}
+
+void startDeviceEngine(StartContext& context) {
+  LocalAdapter::GetInstance()->Init(context.dataFolder, context.taskManager, true);
+}
+
+class DeviceEngine : public DownLoad::OnboardEngine {
+  std::string formatVersion() const override {
+    return LocalAdapter::GetInstance()->GetMicroDataFormatVersion();
+  }
+  bool isAvailable() const override { return LocalAdapter::GetInstance()->IsAdapterAvailable(); }
+  void start(const std::string& rootPath) override {
+    LocalAdapter::GetInstance()->Init(rootPath, nullptr, false);
+  }
+};
+
+void startMapAndVoiceDownloads(StartContext& context) {
+  DownLoad::MapDownLoadAdapter::GetInstance()->Init(context.dataFolder, context.taskManager,
+                                                    std::make_shared<DeviceEngine>());
+  DownLoad::TtsDownloadAdapter::GetInstance()->Init(context.dataFolder);
+}
+
+void startSpeech(StartContext& context) {
+  context.members.speech = Tts::TtsService::CreateInstance();
+  context.members.speech->Init(context.taskManager);
+}
+
+void setUpTileGrid(StartContext&) {
+  Navigation::NavDataUtil::Init();
+  Navigation::NavDataUtil::SetTileSize(256);
+}
+
+void startChoiceOfSource(StartContext& context) {
+  Hybrid::HybridDataSourceAdapter::GetInstance()->SetTaskManager(context.taskManager);
+}
+
+void startNavigation(StartContext& context) {
+  context.members.navigation = Navigation::NavigationService::CreateInstance();
+  context.members.navigation->Init(context.taskManager, context.isLoggingOn);
+}
+
+void startMap(StartContext& context) {
+  context.members.map = MapEngine::OGLMapService::GetInstance();
+}
+
 // For a service that subscribes as it is made and needs nothing more.
 template <typename Service>
 void bringUp(StartContext&) {
   Service::GetInstance();
 }
 
-// The order numbers leave gaps for the services that are still to come.
-struct StartStep {
-  int order;
-  void (*run)(StartContext&);
-};
-
-constexpr StartStep startSteps[] = {
-    {60, setUpLogging},        {70, setUpTaskManager},         {90, findDataFolder},
-    {202, bringUp<Misc::Eta>}, {203, bringUp<Misc::DayNight>}, {204, bringUp<Misc::DebugSetting>},
-};
-
-constexpr bool areInOrder() {
-  for (size_t i = 1; i < std::size(startSteps); ++i)
-    if (startSteps[i - 1].order >= startSteps[i].order) return false;
-  return true;
+template <typename Service>
+void startWithTasks(StartContext& context) {
+  Service::GetInstance()->Init(context.taskManager);
 }
-static_assert(areInOrder());
+
+constexpr void (*startSteps[])(StartContext&) = {
+    upgradeStoredData,
+    setUpLogging,
+    setUpTaskManager,
+    findDataFolder,
+    startFileDownloads,
+    startWithTasks<Misc::CrashLogController>,
+    startDeviceEngine,
+    startMapAndVoiceDownloads,
+    startSpeech,
+    setUpTileGrid,
+    startWithTasks<Hybrid::NetworkStatusDetector>,
+    startChoiceOfSource,
+    startWithTasks<Offboard::CServerAdapter>,
+    bringUp<Search::SearchService>,
+    bringUp<Misc::Eta>,
+    bringUp<Misc::DayNight>,
+    bringUp<Misc::DebugSetting>,
+    startNavigation,
+    startWithTasks<MISReport::MISLogManager>,
+    startWithTasks<RouteController>,
+    startMap,
+};
 
 }  // namespace
 
 void runStartSteps(StartContext& context) {
-  for (const StartStep& step : startSteps) step.run(context);
+  for (const auto step : startSteps) step(context);
 }
 
 }  // namespace Qz

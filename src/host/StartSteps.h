@@ -10,10 +10,8 @@ namespace Qz {
 
 // What the start steps leave for each other.
 struct StartContext {
-  StartContext(std::weak_ptr<NavigationSDK> started, NavigationSDKMembers& owned)
-      : sdk(std::move(started)), members(owned) {}
+  explicit StartContext(NavigationSDKMembers& owned) : members(owned) {}
 
-  std::weak_ptr<NavigationSDK> sdk;
   NavigationSDKMembers& members;
   bool isLoggingOn = false;
   std::shared_ptr<Foundation::TaskManager> taskManager;

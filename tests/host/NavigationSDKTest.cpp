@@ -12,6 +12,7 @@
 #include "host/JniCodecsInitializer.h"
 #include "host/NavigationSDK.h"
 #include "host/NavigationSDKUtil.h"
+#include "host/SdkSlot.h"
 #include "support/TemporaryFolder.h"
 
 namespace {
@@ -37,6 +38,39 @@ TEST_F(HostTest, OneSystemRunsAtATimeAndCanBeStartedAgain) {
   EXPECT_EQ(log, "0");
   first.reset();
   EXPECT_TRUE(NavigationSDK::CreateHybridInstance());
+}
+
+TEST_F(HostTest, AStopWaitsForRunningCallsAndIsRefusedOnTheBusThread) {
+  Qz::SdkSlot slot;
+  slot.start();
+  std::latch refused(1);
+  auto& bus = *Qz::EventManager::EventBus::getMain();
+  bus.subscribe<int>(
+      [&](const int&) {
+        slot.stop();
+        refused.count_down();
+      },
+      &refused);
+  bus.broadcast(1);
+  refused.wait();
+  bus.unsubscribe(&refused);
+
+  std::shared_ptr<NavigationSDK> call = slot.borrow();
+  ASSERT_TRUE(call);
+  const auto stop = [&] {
+    slot.stop();
+    EXPECT_FALSE(slot.borrow());
+  };
+  std::thread first(stop), second(stop);
+  while (slot.borrow()) std::this_thread::yield();
+  call->HandleTap("map", 1, 2);
+  EXPECT_FALSE(NavigationSDK::CreateHybridInstance()) << "it still runs";
+  call.reset();
+  first.join();
+  second.join();
+  slot.start();
+  EXPECT_TRUE(slot.borrow());
+  slot.stop();
 }
 
 // Gives the standard objects, but fails the first time that it is asked for the task manager.

@@ -3,6 +3,7 @@
 #include "host/JniCodecsInitializer.h"
 #include "host/NavigationSDK.h"
 #include "host/NavigationSDKUtil.h"
+#include "host/SdkSlot.h"
 #include "host/jni/Entry.h"
 #include "platform/CrashHandler.h"
 #include "platform/HostVm.h"
@@ -13,12 +14,10 @@ using Qz::Platform::textOf;
 
 namespace {
 
-// The SDK object that all methods use. The host starts and stops the system only while no other
-// native method runs. Never destroyed: a system that still runs when the process ends is left
-// alone.
-std::shared_ptr<NavigationSDK>& sdk() {
-  static auto* const slot = new std::shared_ptr<NavigationSDK>;
-  return *slot;
+// Never destroyed: a system that still runs when the process ends is left alone.
+Qz::SdkSlot& slot() {
+  static auto* const instance = new Qz::SdkSlot;
+  return *instance;
 }
 
 void installCrashHandlerOnce() {
@@ -32,11 +31,10 @@ void installCrashHandlerOnce() {
 template <typename Operation, typename... Arguments>
 auto callWithText(const char* method, JNIEnv* env, jstring text, Operation operation,
                   Arguments... arguments) {
-  using Result = decltype((sdk().get()->*operation)(std::string(), arguments...));
+  using Result = std::invoke_result_t<Operation, NavigationSDK&, std::string, Arguments...>;
   return guarded(method, [&]() -> Result {
-    if (sdk())
-      if (const auto copy = textOf(env, text))
-        return (sdk().get()->*operation)(*copy, arguments...);
+    if (const auto sdk = slot().borrow())
+      if (const auto copy = textOf(env, text)) return (sdk.get()->*operation)(*copy, arguments...);
     return Result();
   });
 }
@@ -47,12 +45,12 @@ NATIVE_METHOD(void, deruvo_NavigationSDK_init)(JNIEnv*, jobject) {
   guarded(__func__, [] {
     JniCodecsInitializer::build(JniCodecsInitializer::hostBusIdOfDevice());
     installCrashHandlerOnce();
-    if (auto started = NavigationSDK::CreateHybridInstance()) sdk() = std::move(started);
+    slot().start();
   });
 }
 
 NATIVE_METHOD(void, deruvo_NavigationSDK_uninit)(JNIEnv*, jobject) {
-  guarded(__func__, [] { std::exchange(sdk(), nullptr).reset(); });
+  guarded(__func__, [] { slot().stop(); });
 }
 
 NATIVE_METHOD(jstring, deruvo_NavigationSDK_getDeviceType)(JNIEnv* env, jobject) {
@@ -79,20 +77,21 @@ NATIVE_METHOD(void, deruvo_NavigationSDK_loadConfiguration)
 
 NATIVE_METHOD(void, deruvo_NavigationSDK_render)(JNIEnv*, jobject) {
   guarded(__func__, [] {
-    if (sdk()) sdk()->Render();
+    if (const auto sdk = slot().borrow()) sdk->Render();
   });
 }
 
 NATIVE_METHOD(void, deruvo_NavigationSDK_startBuildingAtInterval)
 (JNIEnv*, jobject, jint interval) {
   guarded(__func__, [&] {
-    if (sdk()) sdk()->StartBuildingAtInterval(static_cast<std::uint32_t>(interval));
+    if (const auto sdk = slot().borrow())
+      sdk->StartBuildingAtInterval(static_cast<std::uint32_t>(interval));
   });
 }
 
 NATIVE_METHOD(void, deruvo_NavigationSDK_stopBuilding)(JNIEnv*, jobject) {
   guarded(__func__, [] {
-    if (sdk()) sdk()->StopBuilding();
+    if (const auto sdk = slot().borrow()) sdk->StopBuilding();
   });
 }
 
