@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 #include <mutex>
 #include <utility>
 
@@ -10,6 +11,8 @@
 #include "engine/ServiceManager.h"
 #include "engine/config/ConfigNames.h"
 #include "engine/regions/RegionFiles.h"
+#include "foundation/util/MD5.h"
+#include "foundation/util/Util.h"
 
 namespace micro {
 namespace {
@@ -35,13 +38,57 @@ bool hasSize(const std::string& path, int32_t size) {
          failure(0, path + " is missing or has not its size");
 }
 
-// Changes files while the map is closed, and opens it again whatever came of it.
+// True also where the definitions tell no digest.
+bool hasDigest(const std::string& path, const std::string& md5) {
+  if (md5.empty()) return true;
+  std::ifstream file(path, std::ios::binary);
+  return Qz::Common::Util::Equal(md5, MD5(file).toString()) ||
+         failure(0, path + " has not its digest");
+}
+
+// Keeps the files that an installation replaces, for as long as it may fail.
+class ReplacedFiles {
+ public:
+  ReplacedFiles() = default;
+  ReplacedFiles(const ReplacedFiles&) = delete;
+  ReplacedFiles& operator=(const ReplacedFiles&) = delete;
+  ~ReplacedFiles() {
+    for (const std::string& path : paths_) std::remove(aside(path).c_str());
+  }
+
+  bool makeWay(const std::string& path, const std::string& successor) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(path, error) ||
+        std::filesystem::equivalent(path, successor, error))
+      return true;
+    if (!moveFile(path, aside(path))) return false;
+    paths_.push_back(path);
+    return true;
+  }
+
+  void restore() {
+    for (const std::string& path : std::exchange(paths_, {})) moveFile(aside(path), path);
+  }
+
+ private:
+  static std::string aside(const std::string& path) { return path + ".replaced"; }
+
+  std::vector<std::string> paths_;
+};
+
+// Changes files while the map is closed, and opens it again whatever came of it: after a failure,
+// with the files that were replaced.
 template <typename Change>
 int whileClosed(Change change, int unchanged, int notReopened) {
   if (!engine().BeginUpdate(updateTimeoutMs)) return RegionManager::UpdateRefused;
   engine().DestroyDataSet();
-  const bool isChanged = change();
-  const bool isOpen = engine().Reload();
+  ReplacedFiles replaced;
+  const bool isChanged = change(replaced);
+  const bool isOpen = isChanged && engine().Reload();
+  if (!isOpen) {
+    replaced.restore();
+    engine().Reload();
+  }
   engine().EndUpdate();
   return !isChanged ? unchanged : !isOpen ? notReopened : RegionManager::Success;
 }
@@ -170,15 +217,24 @@ void RegionManager::MoveTempInstalledFilesBack(const std::string& source) {
 
 int RegionManager::InstallRegion(const RegionInfo& region, const std::string& folder, Progress) {
   const std::string source = withSeparator(folder);
-  for (size_t i = 0; i < region.fileNames.size(); ++i)
-    if (!hasSize(source + region.fileNames[i], region.fileSizes[i])) return NotInstalled;
+  // A region's files are opened on first need, so reopening the map would not tell a foreign one.
+  for (size_t i = 0; i < region.fileNames.size(); ++i) {
+    const std::string path = source + region.fileNames[i];
+    if (!hasSize(path, region.fileSizes[i]) || !hasDigest(path, region.fileMd5s[i]))
+      return NotInstalled;
+  }
   installed_.clear();
-  return whileClosed([&] { return moveIn(source, region.fileNames); }, NotInstalled,
-                     EngineNotStarted);
+  const auto install = [&](ReplacedFiles& replaced) {
+    for (const std::string& name : region.fileNames)
+      if (!replaced.makeWay(dataFolder_ + name, source + name)) return false;
+    return moveIn(source, region.fileNames);
+  };
+  return whileClosed(install, NotInstalled, EngineNotStarted);
 }
 
 int RegionManager::UninstallRegion(const RegionInfo& region, Progress) {
-  return whileClosed([&] { return remove(region.fileNames); }, NotUninstalled, NotUninstalled);
+  return whileClosed([&](ReplacedFiles&) { return remove(region.fileNames); }, NotUninstalled,
+                     NotUninstalled);
 }
 
 int RegionManager::RemoveAllData() {

@@ -8,6 +8,7 @@
 #include "engine/RegionManager.h"
 #include "engine/regions/RegionFiles.h"
 #include "engine/regions/regionaldef.pb.h"
+#include "foundation/util/MD5.h"
 #include "mapdb/query/OrvikReader.h"
 #include "region/Maker.h"
 #include "support/Bytes.h"
@@ -150,6 +151,28 @@ TEST_F(RegionManagerTest, TheEngineHasAMapAfterEveryChangeOfARegion) {
   manager_.GetExistRegions(present);
   EXPECT_THAT(present, testing::ElementsAre(nullptr, &region));
   EXPECT_EQ(manager_.UninstallRegion(region), 1);
+}
+
+TEST_F(RegionManagerTest, AForeignFileDoesNotCostTheOneThatItWasToReplace) {
+  ASSERT_EQ(manager_.InstallMandatoryFiles(download_.path()), 1);
+  const Contents before = contentsOf(data_);
+  const std::string good = before.at("demo.grp"), foreign(good.size(), 'x');
+  const std::string digest = MD5(good).toString();
+  const struct {
+    std::string content, md5;
+    int result;
+  } cases[] = {{foreign, digest, -105}, {foreign, "", -108}, {good, digest, 1}};
+  RegionInfo region;
+  region.fileNames = {"demo.grp"};
+  region.fileSizes = {static_cast<int32_t>(good.size())};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.result);
+    region.fileMd5s = {test.md5};
+    support::writeFile(download_.path("demo.grp"), test.content);
+    EXPECT_EQ(manager_.InstallRegion(region, download_.path()), test.result);
+    EXPECT_TRUE(contentsOf(data_) == before);
+    EXPECT_TRUE(findsRoads());
+  }
 }
 
 TEST_F(RegionManagerTest, BadDefinitionsAreRefusedWhole) {

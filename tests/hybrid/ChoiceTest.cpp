@@ -269,8 +269,9 @@ TEST_F(Choice, ARouteOfTheDeviceIsReroutedByAStartOrQuicklyOnTheDevice) {
   nameServer();
   const Reroute reroute = request<Reroute>("AB", {"B"}).setDataSource(Public::DataSource_Onboard);
   publish(reroute);
-  awaitReplies(1);
-  EXPECT_EQ(std::exchange(answers, {}).at(0), "server route");
+  await([&] { return answers.size() == 3; });
+  EXPECT_THAT(std::exchange(answers, {}),
+              ElementsAre("server route", "server word", "server word end"));
   clock.pass(19'000);
   publish(reroute);
   clock.pass(20'000);

@@ -69,6 +69,7 @@ class Nginx {
     for (const char* kind : {"client_body", "proxy", "fastcgi", "uwsgi", "scgi"})
       settings += std::string(kind) + "_temp_path temp;\n";
     settings += "log_format ranges '$uri $http_range'; access_log requests ranges; sendfile on;\n";
+    settings += "gzip on; gzip_types *;\n";  // then it ignores ranges, where the client lets it
     settings += "server { listen " + host_ + " reuseport; root files; } }\n";
     writeFile(home_.path("conf"), settings);
     std::filesystem::create_directory(folder());
