@@ -141,8 +141,11 @@ void Session::StopNavigation() {
     state_.engine->StopRouting();
     service.GotNavigationEvent(NavAgentEventType::GuidanceStopped);
   }
-  if (followMeMap_) startMatchingOnRoads();
-  if (isGuiding()) locations.StartUpdateVehiclePosition();
+  // Matched positions or raw ones: with both, the vehicle would jump between them.
+  if (followMeMap_)
+    startMatchingOnRoads();
+  else if (isGuiding())
+    locations.StartUpdateVehiclePosition();
   voice_.silence();
   accelerometerStarted_ = false;
   locations.StopLocationUpdate();

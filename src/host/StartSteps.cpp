@@ -94,7 +94,7 @@ void startChoiceOfSource(StartContext& context) {
 }
 
 void startNavigation(StartContext& context) {
-  context.members.navigation = Navigation::NavigationService::CreateInstance();
+  context.members.navigation = Navigation::NavigationService::CreateInstance(context.engine);
   context.members.navigation->Init(context.taskManager, context.isLoggingOn);
 }
 

@@ -8,11 +8,16 @@
 
 namespace Qz {
 
+namespace Navigation {
+class NavEngineAdapter;
+}
+
 // What the start steps leave for each other.
 struct StartContext {
   explicit StartContext(NavigationSDKMembers& owned) : members(owned) {}
 
   NavigationSDKMembers& members;
+  std::shared_ptr<Navigation::NavEngineAdapter> engine;  // in place of the one at real pace
   bool isLoggingOn = false;
   std::shared_ptr<Foundation::TaskManager> taskManager;
   std::string dataFolder;  // of downloaded maps and voices

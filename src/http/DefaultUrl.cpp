@@ -165,7 +165,9 @@ QzUrl::ErrorCode DefaultUrl::Get(const std::string& url, std::vector<char>& body
   Appender appender(body, maxBodySize);
   if (!Setup(url, appender, headers)) return QzUrl::FAILED;
   Options options(m_curl);
-  options.set(CURLOPT_RANGE, nullIfEmpty(range));
+  // A server that compresses ignores the range, or counts it in compressed bytes.
+  if (!range.empty())
+    options.set(CURLOPT_RANGE, range.c_str()).set(CURLOPT_ACCEPT_ENCODING, "identity");
   if (ifModifiedSince >= 0)
     options.set(CURLOPT_TIMECONDITION, static_cast<long>(CURL_TIMECOND_IFMODSINCE))
         .set(CURLOPT_TIMEVALUE, ifModifiedSince);

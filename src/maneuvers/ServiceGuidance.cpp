@@ -2,6 +2,7 @@
 
 #include "engine/ReaderGuard.h"
 #include "maneuvers/builder/DerurevuVov.h"
+#include "routing/service/ServiceRouting.h"
 
 namespace micro {
 
@@ -46,6 +47,9 @@ int ServiceGuidance::GeneratePartialDivisionGuidance(const ruvadav::Segments& se
                                                      const Location& vehicle,
                                                      ServiceRouting* routing, INavRoute** route,
                                                      int& covered) {
+  // Before the reader, as whoever calculates a route takes the two.
+  decltype(routing->lockSequence()) sequence;
+  if (routing) sequence = routing->lockSequence();
   return withReader(route, [&](OrvikReader& reader, std::unique_ptr<NavRoute>& made) {
     return builder_->GeneratePartialDivisionGuidance(reader, segments, edges, vehicle, routing,
                                                      made, covered);

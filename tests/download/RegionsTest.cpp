@@ -29,9 +29,9 @@ class Regions : public testing::Test {
   }
   ~Regions() override { server.behave(); }
 
-  void offer(const std::string& version) {
+  void offer(const std::string& version, uint32_t pieceSize = 1000) {
     std::filesystem::create_directories(offered.path("1.9.0"));
-    EXPECT_EQ(map.publish(offered.path("1.9.0"), server.url("/1.9.0"), 1000, version), "");
+    EXPECT_EQ(map.publish(offered.path("1.9.0"), server.url("/1.9.0"), pieceSize, version), "");
   }
 
   void connect(bool withVoice = true) {
@@ -206,6 +206,43 @@ TEST_F(Regions, AreUpgradedOnlyWithRoomAndDeletedWhenForbidden) {
   EXPECT_EQ(stateOfNorth(), "never started");
   EXPECT_EQ(changes.seen.at(0).getStatus(), DownloadedMapRegionStatusChange_ForceDeleted);
   EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
+}
+
+TEST_F(Regions, AreNotMistakenForAMapThatIsNoLongerListed) {
+  const auto listAnew = [this](const char* version) {
+    publish(Qz::Events::Internal::UpdateMapRegion());
+    refresh(version);
+    EXPECT_EQ(stateOfNorth(), "never started");
+  };
+  connect(false);
+  download();
+  listAnew("1");
+  server.misbehave(Fault::Hang, "demo");
+  download();  // the same map is known again
+
+  listAnew("2");
+  offer("2", 700);
+  server.behave();
+  server.misbehave(Fault::WrongBytes, "rgn_cfg.ptb");
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_TRUE(Device::await([&] { return !changes.seen.empty(); }));
+  EXPECT_EQ(stateOfNorth(), "never started");
+  expectInstalled();
+
+  server.behave();
+  download();
+  EXPECT_EQ(support::readFile(root.path("microdata/version.json")),
+            support::readFile(offered.path("1.9.0/version.json")));
+}
+
+// As a kill between the last block and the installation leaves them.
+TEST_F(Regions, AreInstalledFromFilesThatHaveAllArrived) {
+  std::filesystem::create_directory(root.path("microdata"));
+  std::filesystem::copy(offered.path("1.9.0/rgn_cfg.ptb"), root.path("microdata"));
+  std::filesystem::copy(offered.path("1.9.0"), root.path("download"));
+  connect(false);
+  server.misbehave(Fault::Hang, "demo");
+  download();
 }
 
 TEST_F(Regions, ComeFromTheAlternativeServerWhenTheHostSaysSo) {

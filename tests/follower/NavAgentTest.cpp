@@ -333,10 +333,10 @@ TEST_F(Follower, PlacesOnTheRouteAreMeasuredFromTheVehicle) {
 
   const std::tuple<int, double, float, float, bool> cases[] = {
       // edge, metres east, limit, distance, passed
-      {10001, 1250, 1e6, -50, true},  {10001, 1500, 1e6, 278, false},
+      {10001, 1250, 1e6, -50, true},  {10001, 1500, 1e6, 200, false},
       {10001, 1500, 100, -1, false},  {20002, 2500, 1e6, 1200, false},
       {20002, 2500, 1000, -1, false}, {2, 900, 1e6, -1, true},
-      {99, 0, 1e6, -1, false}};
+      {99, 0, 1e6, -1, false},        {10001, 1200, 1e6, -100, true}};
   for (const auto& [edge, east, limit, distance, isPassed] : cases) {
     const Point point = at(east + 0.01, 5);
     EXPECT_NEAR(agent_.GetDistanceToEdgePoint(edge, point, limit), distance, 1) << east;

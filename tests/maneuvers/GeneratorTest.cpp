@@ -85,6 +85,7 @@ TEST(Generator, Names) {
     {"0 hwy =ELM =FM1 #I-5", "[I-5,FM1,ELM]"},
     {"0 hwy exit:12 sign:OAK sign:ELM | 20 ramp = (340 hwy) | 110 =ELM (180)", "[MAIN,12][ELM,OAK,12][ELM]"},
     {"0 hwy | 20 ramp = (340 hwy) | 110 =ELM (180)", "[MAIN][ELM][ELM]"},
+    {"0 ramp | 0 hwy =I-5 exit:8 (170 x) | 20 ramp (340 hwy)", "[I-5,8][8]"},
     {"0 | 90 =ELM =MAIN (270) | 0 (90)", "[MAIN][MAIN,ELM][MAIN]"},
     {"0 | 45 ring = | 0 ring = (90) | 315 ring = (90 x) | 270 ring = (90) | 270 =ELM", "[MAIN][ ,3][ELM]"},
     {"0 @alt | 45 ring = | 0 ring = (90) | 0 =ELM", "[MAIN,2][ ][ELM]"},
@@ -98,6 +99,8 @@ TEST(Generator, ChineseSignsSayWhereTheyLead) {
   check({
     {"0 @cn sign:北京出口 sign:G4 | 20 ramp (340) | 20 hwy =G4 (170 x)", "[G4入口,北京入口][][]"},
     {"0 @cn hwy sign:北京方向 sign:EXIT5 exit:5 | 20 ramp (340 hwy) | 110 (180)", "[北京出口,EXIT5,5][][]"},
+    {"0 @cn hwy | 0 hwy sign:北京 | 20 ramp (340 hwy) | 110 (180)", "[北京出口][][]"},
+    {"0 @cn hwy | 0 hwy sign:北京 | 0 hwy | 20 ramp (340 hwy) | 110 (180)", "[][][]"},
   }, listsOf<&Segment::signs>);
 }
 

@@ -164,6 +164,7 @@ TEST(Guidance, BranchesKnowWhatIsForbiddenAndHowTheyAreNamed) {
       road DE "OAK STREET"
       road GD "OAK STREET EXTENSION" oneway
       turn ABCDF
+      turn BCDH period=010007010002
       fork CDE)");
   const auto fansAtD = [&](const char* from) {
     const auto pieces = engine.trip(from, "DE").guide();
@@ -176,7 +177,7 @@ TEST(Guidance, BranchesKnowWhatIsForbiddenAndHowTheyAreNamed) {
   };
   auto fans = fansAtD("AB");
   EXPECT_THAT(fans[6], ElementsAre(LINK_CLOSED, Fan::AsBefore, testing::Ge(19)));
-  EXPECT_THAT(fans[7], ElementsAre(LINK_ALLOWED, Fan::Nameless, 25));
+  EXPECT_THAT(fans[7], ElementsAre(LINK_RESTRICTED, Fan::Nameless, 25));
   EXPECT_THAT(fans[2], ElementsAre(LINK_CLOSED, Fan::AsAfter, testing::Le(10)));
   EXPECT_EQ(fansAtD("BC")[6][0], LINK_ALLOWED);
 }
@@ -208,7 +209,7 @@ TEST(Guidance, LanesOfARoadThatIsDrivenAgainstItsShape) {
   EXPECT_EQ(turningFrom(9), "");
 }
 
-// Each junction has two other roads, so that a piece may end anywhere.
+// Each junction has two other roads, so that a piece may end anywhere. No turn is tight.
 constexpr char staircase[] = R"(
     A-B-C-D-E-1
       | | | |
@@ -218,8 +219,8 @@ constexpr char staircase[] = R"(
               | | | |
               8 9 0 L
     road ABCDE1 "FIRST STREET"
-    road EFG "SECOND STREET"
-    road 6GHIJK7 "THIRD STREET"
+    road EFG "SECOND STREET" limit=10
+    road 6GHIJK7 "THIRD STREET" limit=10
     road KL "FOURTH STREET"
     sign DEF "SOUTH"
 )";
@@ -240,6 +241,12 @@ TEST(Guidance, PiecesEndWithWholeManeuvers) {
   // Here it falls at F, and a first piece is not given out for its first half alone.
   EXPECT_EQ(trip.guide(200).at(0)->GetEdgeCount(), 6);
   EXPECT_EQ(trip.guide(470).at(0)->GetEdgeCount(), 4);
+}
+
+TEST(Guidance, ACutBehindATurnDoesNotMakeItTight) {
+  const Guided engine(staircase + std::string("road EFG limit=36"));
+  // The cut falls at F, 10 seconds behind the turn; the next one comes after 20.
+  EXPECT_FALSE(engine.trip("AB", "KL").guide(470).at(0)->GetSegmentAt(0)->segmentFlags.tightTurn);
 }
 
 TEST(Guidance, FailuresAreNotHidden) {

@@ -181,6 +181,10 @@ TEST_F(Drive, WithoutARouteTheVehicleIsMatchedWhileTheMapIsInFront) {
   services.addServices().setName("vectorMap").setUrl("http://127.0.0.1/tiles");
   send(services, become(3), become(4));
   EXPECT_NEAR(metresOffTheRoad(), 0, 2);
+  navigate();
+  send(StopNavigationRequest());
+  driveTo(driver_.driven() + 50);
+  EXPECT_THAT(positions.take(), SizeIs(5));  // after a drive too, without the fixes between them
   send(become(3));
   driveTo(driver_.driven() + 30);
   EXPECT_THAT(positions.seen, IsEmpty());

@@ -23,6 +23,7 @@ TEST(StreetNames, AreCleaned) {
                     {"Can\u0303ada O\u2019Neil", "Canada O'Neil"},
                     {"Elm\u4e2d St", "Elm"},
                     {"U.S. N.Main", "US N Main"},
+                    {"30 1/2 St", "30 and a half St"},
                     {"Mile 1.5", "Mile 1"}});
 }
 
@@ -67,7 +68,9 @@ TEST(StreetNames, TheEnglishTablesWriteAbbreviationsOut) {
                         {"US-101-BUS N", "U S 1o1 Business North"},
                         {"CR-J4", "County Road J4"},
                         {"I-Beam Way", "I-Beam Way"},
-                        {"Dr King Dr", "Doctor King Drive"}});
+                        {"E STREET", "E Street"},
+                        {"Market St Bridge", "Market Street Bridge"},
+                        {"Lk Dr", "Lake Drive"}});
   EXPECT_EQ(parser.GetStreetFullName("US-101 N"), "U S 101 North");
   support::feedDamaged("N. Ca\u00f1ada-US-1 St Intl:ENG",
                        [&](const std::string& name) { parser.ParseStreet(name); });

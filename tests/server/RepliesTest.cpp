@@ -2,6 +2,7 @@
 
 #include "server/Support.h"
 #include "server/replies/GuidanceConversion.h"
+#include "server/replies/SearchReplies.h"
 #include "support/Bytes.h"
 
 namespace server_tests {
@@ -427,6 +428,17 @@ TEST_F(WithServer, RepliesLaidByHandArriveWholeEvenByteByByte) {
   EXPECT_NEAR(segment.getSpeedLimitInKMH(), 50, 0.5);
   EXPECT_NEAR(segment.getEdges(0).getLengthInMeters(), 1002, 0.5);
   EXPECT_DOUBLE_EQ(segment.getEdges(0).getPoints(1).getLatitude(), 37.7839);
+}
+
+TEST(SearchReply, IsPutTogetherFromAsManyPackagesAsAreExpected) {
+  std::vector<Public::PoiSearchResponse> found;
+  const auto handler = makeReplyHandler(
+      Request<SearchPoi>{{}, [&](auto& result) { found.push_back(result->getResponse()); }}, 3);
+  handler->GetResponse({}, "SearchPoi", encode("ProtoPoiSearchResp", "Pois {}"));
+  for (const char* name : {"bannerAds", "unknown", "bannerAds"}) handler->GetResponse({}, name, "");
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_EQ(found[0].resultsCount(), 1);
+  EXPECT_EQ(found[0].bannerAdCount(), 1);
 }
 
 TEST(Incident, IsWordedForTheHost) {

@@ -39,6 +39,16 @@ TEST(Lexicon, AsksAdditionsThenTheDictionaryThenTheLetters) {
     EXPECT_TRUE(dictionary.lookupWord(unknown).empty()) << unknown;
 }
 
+TEST(Lexicon, HandsUnknownWordsToItsHooks) {
+  Dictionary dictionary(threeWords);
+  Pronunciation unknown, said;
+  dictionary.onUnknownWord = [&](const std::string& word) { unknown.push_back(word); };
+  dictionary.fallback = [](const std::string&) { return Pronunciation{"m"}; };
+  for (const char* word : {"@", "cab", "bat"}) said = lex_lookup_quilfex(dictionary, word);
+  EXPECT_EQ(joined(unknown), "bat");
+  EXPECT_EQ(joined(said), "m");
+}
+
 TEST(Dictionary, FindsEachWordThatWasWritten) {
   voice::Words words = voice::readFestivalDictionary(
       "MNCL\n(\"nation\" n (((n ey) 1) ((sh ax n) 0)))\n(\"R2\" nil (((aa r) 1)))\n");
@@ -79,7 +89,7 @@ class FrontEnd : public testing::Test {
     return joined(names);
   }
 
-  const Dictionary dictionary_{threeWords};
+  Dictionary dictionary_{threeWords};
   const Voice voice_ = register_quilfex_us_vox0(dictionary_);
 };
 
@@ -91,6 +101,7 @@ TEST_F(FrontEnd, TurnsTextIntoPhones) {
       {"6", "pau s ih k s pau"},
       {"<hello<hh_ax_1_._l_ow_1>> cab", "pau hh ax l ow k ae b pau"},
       {"<x<a__b>>", "pau a b pau"},
+      {"use{VB} cab", "pau y uw s k ae b pau"},
   };
   for (const auto& [text, phones] : cases)
     EXPECT_EQ(segments(*flite_synth_text2segs(text, *voice_)), phones) << text;
@@ -104,6 +115,9 @@ TEST_F(FrontEnd, TakesAPartOfSpeechFromBraces) {
   EXPECT_STREQ(item_name(word), "read");
   EXPECT_STREQ(ffeature_string(word, "gpos"), "VBD");
   EXPECT_STREQ(ffeature_string(word, "n.pos"), "NN");
+
+  dictionary_.choosesByPartOfSpeech = true;
+  EXPECT_EQ(segments(*flite_synth_text2segs("use{VB} use", *voice_)), "pau y uw z y uw s pau");
 }
 
 TEST_F(FrontEnd, OtherVoiceRenamesPhonesAfterTheLexicon) {

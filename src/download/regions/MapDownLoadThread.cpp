@@ -5,6 +5,7 @@
 
 #include "download/files/Folders.h"
 #include "engine/RegionManager.h"
+#include "engine/regions/RegionFiles.h"
 #include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 
@@ -17,7 +18,7 @@ using Foundation::SimpleFileSystem;
 using micro::RegionManager;
 
 constexpr char tag[] = "MapDownLoadThread";
-constexpr char dataFolder[] = "microdata", downloadFolder[] = "download";
+constexpr char dataFolder[] = "microdata", downloadFolder[] = "download", workFolder[] = "tmp";
 constexpr char definitionName[] = "rgn_cfg.ptb", versionName[] = "version.json";
 // 1.0 means "ready for use": these stand in for it.
 constexpr float withoutVoice = 0.99F, notInstalled = 0.99999F;
@@ -26,8 +27,20 @@ void log(const std::string& message) { Util::log_debug(tag, message, true); }
 
 RegionManager& regions() { return *RegionManager::GetInstance(); }
 
-std::shared_ptr<FileItem> smallFile(const std::string& name, const std::string& url) {
-  return std::make_shared<FileItem>(FileItem{name, url, dataFolder, name, FileItem::unknownSize});
+std::shared_ptr<FileItem> smallFile(const std::string& name, const std::string& url,
+                                    const std::string& folder) {
+  return std::make_shared<FileItem>(FileItem{name, url, folder, name, FileItem::unknownSize});
+}
+
+bool isThere(const std::string& path) {
+  std::error_code error;
+  return std::filesystem::exists(path, error);
+}
+
+ptrdiff_t countListedFilesIn(const std::string& folder) {
+  return std::ranges::count_if(regions().GetMandatoryList(), [&](const auto& file) {
+    return isThere(joinPath(folder, file.name));
+  });
 }
 
 }  // namespace
@@ -40,6 +53,7 @@ MapDownLoadThread::MapDownLoadThread(DataInfo region, std::string rootPath,
       m_dataPath(joinPath(m_rootPath, dataFolder)),
       m_downloadPath(joinPath(m_rootPath, downloadFolder)),
       definitionPath_(joinPath(m_dataPath, definitionName)),
+      newDefinitionPath_(joinPath(joinPath(m_rootPath, workFolder), definitionName)),
       engine_(std::move(engine)),
       reports_(std::move(reports)),
       task_(std::make_shared<StoredTask>(
@@ -50,20 +64,13 @@ MapDownLoadThread::MapDownLoadThread(DataInfo region, std::string rootPath,
                               .givenUp = reports_.installFailed})) {}
 
 void MapDownLoadThread::MakeDirectory() const {
-  for (const auto& folder : {joinPath(m_rootPath, "tmp"), m_dataPath, m_downloadPath})
+  for (const auto& folder : {joinPath(m_rootPath, workFolder), m_dataPath, m_downloadPath})
     makeFolder(folder);
 }
 
 bool MapDownLoadThread::readDefinition() const {
   return regions().Initialize(m_dataPath, m_dataPath) == RegionManager::Success &&
          !regions().GetMandatoryList().empty();
-}
-
-bool MapDownLoadThread::holdsDownloadedFiles() const {
-  return std::ranges::any_of(regions().GetMandatoryList(), [this](const auto& file) {
-    std::error_code error;
-    return std::filesystem::exists(joinPath(m_downloadPath, file.name), error);
-  });
 }
 
 // ---- Fetching
@@ -75,10 +82,9 @@ void MapDownLoadThread::Start() {
                  "region id: " + regionId() + " url: " + Url::urlForLog(m_dataInfo.m_mapDataUrl),
                  true);
   MakeDirectory();
-  if (!readDefinition()) return beginDefinition();
-  if (!task_->exists()) return InitFileLists();
-  isFetchingFiles_ = true;
-  if (!task_->resume()) beginDefinition();
+  m_downloadStage = Stage::Files;
+  // Without a task, nothing says that a definition on the device is this region's.
+  if (!readDefinition() || !task_->resume()) beginDefinition();
 }
 
 void MapDownLoadThread::Pause() {
@@ -87,29 +93,50 @@ void MapDownLoadThread::Pause() {
 }
 
 void MapDownLoadThread::beginDefinition() {
-  SimpleFileSystem::RemoveFile(definitionPath_);
-  isFetchingFiles_ = false;
-  task_->begin({{smallFile(definitionName, m_dataInfo.m_mapDataUrl)}, m_rootPath});
+  SimpleFileSystem::RemoveFile(newDefinitionPath_);
+  m_downloadStage = Stage::Definition;
+  task_->begin({{smallFile(definitionName, m_dataInfo.m_mapDataUrl, workFolder)}, m_rootPath});
+}
+
+// What was fetched or installed by another definition goes, once the new one is known to be good.
+bool MapDownLoadThread::takeDefinition() {
+  if (micro::IsFileSame(newDefinitionPath_, definitionPath_)) return true;
+  const auto offered = micro::RegionDefinitions::parse(Util::ReadFileFromPath(newDefinitionPath_));
+  if (!offered || offered->mandatory.empty() || !DeleteRegion()) return false;
+  SimpleFileSystem::DeleteDirectory(m_downloadPath);
+  MakeDirectory();
+  return regions().UpdateRegionDefinition(newDefinitionPath_) == RegionManager::Success;
 }
 
 void MapDownLoadThread::InitFileLists() {
-  // An installation that a kill cut short may have left a map that opens, and files behind.
-  if (regions().IsMandatoryInstalled() && !holdsDownloadedFiles()) {
+  m_downloadStage = Stage::Files;
+  // Files have their final names only when all have passed their check.
+  const ptrdiff_t fetched = countListedFilesIn(m_downloadPath);
+  if (fetched == std::ssize(regions().GetMandatoryList())) return InstallMicroFiles();
+  if (!isStarted_) return;
+
+  if (countListedFilesIn(m_dataPath) > 0) {
+    if (fetched > 0)
+      regions().RemoveAllData();  // a kill cut the installation short: half a map may open
+    else if (!engine_->isAvailable())
+      engine_->start(m_rootPath);  // its own start may not have come yet
+  }
+  if (regions().IsMandatoryInstalled()) {
     log("InitFileLists but installed");
     m_bMapFinished = true;
     UpdateDownloadInformation(withoutVoice);
     return FinishedDownload();
   }
   const std::string& url = m_dataInfo.m_mapDataUrl;
-  DownloadRequest request{{smallFile(versionName, url)}, m_rootPath};
+  DownloadRequest request{{smallFile(versionName, url, dataFolder)}, m_rootPath};
   for (const micro::MandatoryInfo& file : regions().GetMandatoryList())
     request.m_fileList.push_back(std::make_shared<FileItem>(
         FileItem{file.name, url, downloadFolder, file.name, file.size, 0, file.md5, true}));
-  isFetchingFiles_ = task_->begin(std::move(request));
+  task_->begin(std::move(request));
 }
 
 void MapDownLoadThread::onDownloading(const TaskStatus& status) {
-  if (!isFetchingFiles_) return;
+  if (m_downloadStage != Stage::Files) return;
   log("Region Id: " + regionId() + "  Download Percent : " + Util::DoubleToStr(status.m_progress));
   const float most = m_bTtsReady ? notInstalled : withoutVoice;
   UpdateDownloadInformation(std::min(static_cast<float>(status.m_progress), most), status.m_speed);
@@ -118,23 +145,21 @@ void MapDownLoadThread::onDownloading(const TaskStatus& status) {
 void MapDownLoadThread::onFailed(const TaskStatus& status) {
   const bool lacksSpace = status.m_errorType == TaskStatus::ErrorType::NoSpace;
   if (lacksSpace) isStarted_ = false;
-  const float fraction = isFetchingFiles_ ? static_cast<float>(status.m_progress) : 0;
+  const float fraction =
+      m_downloadStage == Stage::Files ? static_cast<float>(status.m_progress) : 0;
   UpdateDownloadInformation(std::min(fraction, withoutVoice), 0,
                             lacksSpace ? MapRegionError_NotEnoughSpace : MapRegionError_Unknown);
 }
 
-// A task that was resumed after a kill may still have been the definition's.
+// A task that was resumed may still have been the definition's.
 void MapDownLoadThread::onTaskFinished() {
-  if (!readDefinition()) {
-    SimpleFileSystem::RemoveFile(definitionPath_);
-    if (!isStarted_) return;
-    UpdateDownloadInformation(0, 0, MapRegionError_Unknown);
-    task_->reject([this] { beginDefinition(); });
-  } else if (isFetchingFiles_ && holdsDownloadedFiles()) {
-    InstallMicroFiles();
-  } else if (isStarted_) {
-    InitFileLists();
-  }
+  const bool isDefined = (!isThere(newDefinitionPath_) || takeDefinition()) && readDefinition();
+  SimpleFileSystem::RemoveFile(newDefinitionPath_);
+  if (isDefined) return InitFileLists();
+  m_downloadStage = Stage::Definition;
+  if (!isStarted_) return;
+  UpdateDownloadInformation(0, 0, MapRegionError_Unknown);
+  task_->reject([this] { beginDefinition(); });
 }
 
 // ---- Installing
@@ -174,14 +199,15 @@ void MapDownLoadThread::UpdateDownloadInformation(float fraction, double bytesPe
 // ---- Removing
 
 bool MapDownLoadThread::Stop() {
-  const bool isGone = task_->exists() || DeleteRegion();
+  const bool isGone = task_->exists() || m_downloadStage == Stage::Definition || DeleteRegion();
   if (isGone) ClearData();
   return isGone;
 }
 
 void MapDownLoadThread::ClearData() {
   task_->remove(true);
-  SimpleFileSystem::RemoveFile(definitionPath_);
+  SimpleFileSystem::RemoveFile(newDefinitionPath_);
+  if (!regions().IsMandatoryInstalled()) SimpleFileSystem::RemoveFile(definitionPath_);
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
   isStarted_ = m_bMapFinished = false;
   Util::log_info("MapDownloadClose", "region id: " + regionId(), true);

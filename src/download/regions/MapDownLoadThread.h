@@ -15,9 +15,10 @@ struct DataInfo {
   std::string m_mapDataUrl;
 };
 
-// Takes a region from absent to installed, and back. It fetches the definition "rgn_cfg.ptb" into
+// Takes a region from absent to installed, and back. It fetches the definition "rgn_cfg.ptb" for
 // "<root>/microdata", then the files that it lists into "<root>/download", installs them and starts
-// the engine. All regions share these folders, so only one may be under way or installed.
+// the engine. All regions share these folders, so only one may be under way or installed: a map
+// with another definition gives way.
 //
 // It has no thread of its own: all calls come from the owner's queue, and so do its reports, which
 // must not destroy it.
@@ -45,8 +46,11 @@ class MapDownLoadThread {
   void SetTtsReady();
 
  private:
+  enum class Stage { Unknown, Definition, Files };
+
   void MakeDirectory() const;
   void beginDefinition();
+  bool takeDefinition();
   void InitFileLists();
   void onDownloading(const TaskStatus& status);
   void onFailed(const TaskStatus& status);
@@ -56,17 +60,16 @@ class MapDownLoadThread {
   void UpdateDownloadInformation(float fraction, double bytesPerSecond = 0,
                                  DerUvo::Events::MapRegionErrorCode code = {}) const;
   bool readDefinition() const;
-  bool holdsDownloadedFiles() const;
   void ClearData();
   bool DeleteRegion();
 
   const DataInfo m_dataInfo;
-  const std::string m_rootPath, m_dataPath, m_downloadPath, definitionPath_;
+  const std::string m_rootPath, m_dataPath, m_downloadPath, definitionPath_, newDefinitionPath_;
   const std::shared_ptr<OnboardEngine> engine_;
   const Reports reports_;
   const std::shared_ptr<StoredTask> task_;
-  bool isStarted_ = false;        // and not paused since
-  bool isFetchingFiles_ = false;  // else the definition
+  bool isStarted_ = false;  // and not paused since
+  Stage m_downloadStage = Stage::Unknown;
   bool m_bTtsReady = false, m_bMapFinished = false;
 };
 

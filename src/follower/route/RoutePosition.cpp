@@ -64,8 +64,9 @@ float RoutePosition::GetDistanceToEdgePoint(int32_t edgeId, const Point& point,
     const PointCalculationRecord snap = SnapPointToLines(point, next.points);
     const bool hasShape = snap.pieceIndex >= 0;
     if (hasShape)
-      metres += lengthOf(shape, snap.pieceIndex - (isCurrent ? index.point : 0)) +
-                snap.offset * metresPerDegree;
+      metres += lengthOf(next.points, snap.pieceIndex) -
+                lengthOf(next.points, isCurrent ? index.point : 0) +
+                distanceBetween(next.points[snap.pieceIndex], snap.foot);
     if (!isCurrent || (hasShape && metres <= maximum)) result = static_cast<float>(metres);
     return false;
   });
@@ -82,7 +83,7 @@ bool RoutePosition::HasPassedIncident(const Point& incident, int32_t edgeId,
     const PointCalculationRecord snap = SnapPointToLines(incident, holder->points);
     if (snap.pieceIndex < 0) return false;
     place.point = snap.pieceIndex;
-    place.offset = static_cast<float>(snap.offset * metresPerDegree);
+    place.offset = static_cast<float>(distanceBetween(holder->points[snap.pieceIndex], snap.foot));
   }
   return index >= place;
 }

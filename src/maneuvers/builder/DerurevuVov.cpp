@@ -182,7 +182,9 @@ void DerurevuVov::handOn(NavRoute& piece, int budget) {
   // A first piece that is mostly one unfinished maneuver would end after a few metres.
   const bool all = std::exchange(isFirstPiece_, false) &&
                    std::cmp_greater_equal(piece.segments.back().length, budget / 2);
-  const int first = all ? 0 : piece.GetSegmentCount() - 1;
+  int first = all ? 0 : piece.GetSegmentCount() - 1;
+  // Whether the turn into it is tight depends on its whole length, which the next piece knows.
+  if (first > 0 && piece.segments[first - 1].segmentFlags.tightTurn) --first;
   leg_.told += piece.segments[first].firstEdge;
   if (first > 0) leg_.heldOver = std::move(piece.GetFirstEdge(piece.segments[first]));
   piece.truncate(first);

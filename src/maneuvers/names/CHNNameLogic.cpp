@@ -34,15 +34,15 @@ void CHNNameLogic::CleanUp(Names& names) const {
     trimSpaces(name.text);
     if (IsRampName(name)) name.text = chinese::ramp;
   }
-  if (names.empty()) names.push_back({.text = blank, .tag = chinese::tag});
+  if (names.empty()) names.push_back({.text = std::string(GetUNamedStyle()), .tag = chinese::tag});
 }
 
 bool CHNNameLogic::IsPoorName(const RUVADAV_NAME& name) const {
-  return INameLogic::IsPoorName(name) || name.text == chinese::ramp;
+  return INameLogic::IsPoorName(name) || name.text == GetPoorNameTable().front();
 }
 
 bool CHNNameLogic::IsHighwayName(const RUVADAV_NAME& name) const {
-  return name.text.starts_with('A') || name.text.starts_with('G') ||
+  return (!name.text.empty() && IsHighwayPrefix({name.text.data(), 1}) >= 0) ||
          name.text.ends_with(chinese::expressway) || name.text.ends_with(chinese::elevatedRoad);
 }
 
@@ -51,6 +51,13 @@ bool CHNNameLogic::IsRampName(const RUVADAV_NAME& name) const {
 }
 
 std::string_view CHNNameLogic::GetExitPrefix() const { return chinese::exit; }
+
+std::span<const std::string_view> CHNNameLogic::GetPoorNameTable() { return chinese::poorNames; }
+
+int CHNNameLogic::IsHighwayPrefix(std::string_view character) {
+  static constexpr std::string_view prefixes[] = {"A", "G"};
+  return indexIn(prefixes, character);
+}
 
 int CHNNameLogic::StandName(std::string& text) {
   std::string kept;

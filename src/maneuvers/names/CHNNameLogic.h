@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 
 #include "maneuvers/names/INameLogic.h"
@@ -15,6 +16,11 @@ class CHNNameLogic : public INameLogic {
   bool IsRampName(const RUVADAV_NAME& name) const override;
   std::string_view GetExitPrefix() const override;
 
+  static std::string_view GetUNamedStyle() { return blank; }
+  // Only the first is too poor to be told.
+  static std::span<const std::string_view> GetPoorNameTable();
+  // 0 for "A", 1 for "G", else -1.
+  static int IsHighwayPrefix(std::string_view character);
   // Drops the characters for "road" and their like, except in the first place. Returns the
   // direction that the last character names, or -1.
   static int StandName(std::string& text);

@@ -22,6 +22,8 @@ inline constexpr char direction[] = "方向";
 inline constexpr char directionPinyin[] = " fang1 xiang4";
 inline constexpr char shanghai[] = "上海";
 
+// Ramp, no name, roundabout, intersection.
+inline constexpr std::string_view poorNames[] = {ramp, " ", "环岛", "路口"};
 // North, south, east, west, middle.
 inline constexpr std::string_view directions[] = {"北", "南", "东", "西", "中"};
 // Road, street, way, lane, highway, avenue, boulevard, alley.

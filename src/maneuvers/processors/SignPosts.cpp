@@ -61,8 +61,7 @@ void SignPostProcessor(LocalDataLogic& logic) {
   Segments& segments = logic.segments;
   for (std::size_t i = 0; i + 1 < segments.size(); ++i) {
     Segment& segment = segments[i];
-    // Merging hands an edge's signs to the segment, so signs that stood earlier on the way are
-    // known by the last edge having none.
+    // Signs that stood earlier on the way say nothing about this maneuver.
     if (logic.lastEdgeOf(segment).signs.empty() &&
         !(logic.firstEdgeOf(segments[i + 1]).edgeMarks & 1)) {
       segment.signs.clear();

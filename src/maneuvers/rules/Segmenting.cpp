@@ -107,13 +107,10 @@ void mergeAt(LocalDataLogic& logic, int first, int count) {
   }
   mergeClass(china, segment, farthest);
   for (int i = first; i < first + count; ++i) {
-    Edge& edge = logic.edges[i];
+    const Edge& edge = logic.edges[i];
     cover(segment, i, edge);
-    if (!logic.fullModeC) {
-      segment.signs = edge.signs;
-    } else if (!edge.signs.empty()) {
-      segment.signs.swap(edge.signs);
-    }
+    // The edge keeps its signs: later steps ask it whether they stand at the segment's end.
+    if (!logic.fullModeC || !edge.signs.empty()) segment.signs = edge.signs;
     appendExitNames(segment.names, edge.names);
   }
 }

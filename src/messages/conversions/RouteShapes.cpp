@@ -58,8 +58,8 @@ bool takePoints(Reader& bytes, std::int32_t steps, std::vector<RoutePoint>& poin
   RoutePoint point;
   point.latitude = bytes.take(4);
   point.longitude = bytes.take(4);
-  const auto count = static_cast<std::size_t>(std::max(steps, 0));
-  if (count > bytes.left() / 2) return false;  // a pair of steps has two bytes at least
+  const auto count = static_cast<std::size_t>(steps);
+  if (steps < 0 || count > bytes.left() / 2) return false;  // a pair has two bytes at least
   points.resize(count + 1);
   points[0] = point;
   for (std::size_t i = 1; i <= count; ++i) {

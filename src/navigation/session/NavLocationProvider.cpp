@@ -1,6 +1,7 @@
 #include "navigation/session/NavLocationProvider.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "follower/route/LogLine.h"
 #include "messages/conversions/Units.h"
@@ -22,6 +23,10 @@ void log(const Parts&... parts) {
   logLine("NavLocationProvider", std::fixed, parts...);
 }
 
+bool isOnEarth(const Position& position) {
+  return std::abs(position.getLatitude()) <= 90 && std::abs(position.getLongitude()) <= 180;
+}
+
 }  // namespace
 
 void NavLocationProvider::Init(std::function<void(const NavLocation&)> receiver) {
@@ -32,6 +37,7 @@ void NavLocationProvider::Init(std::function<void(const NavLocation&)> receiver)
 void NavLocationProvider::handle(const LocationUpdatedRequest& request) {
   if (!request.hasLocation()) return;
   const Position position = request.getLocation();
+  if (!isOnEarth(position)) return log("A fix that is not on the earth is dropped");
   NavLocation fix;
   fix.FromLocation(position);
   fix.m_bValid = true;

@@ -58,6 +58,15 @@ bool takeFullStop(std::string_view& rest, std::string& clean) {
   return true;
 }
 
+// Takes the fraction of "30 1/2 St", which would else be cut to "30 1".
+bool takeHalf(std::string_view& rest, std::string& clean) {
+  constexpr std::string_view half = " 1/2 ";
+  if (clean.empty() || !isDigit(clean.back()) || !rest.starts_with(half)) return false;
+  rest.remove_prefix(half.size());
+  clean += " and a half ";
+  return true;
+}
+
 std::string CreateNumberAudioText(std::int32_t number) {
   const std::string digits = std::to_string(number);
   const std::int32_t hundreds = number / 100, rest = number % 100;
@@ -78,6 +87,7 @@ std::string Cleanup(const std::string& name) {
     unmarked.erase(mark, LANG_ENG.size());
   std::string clean;
   for (std::string_view rest = unmarked; !rest.empty();) {
+    if (takeHalf(rest, clean)) continue;
     if (const auto character = takeCharacter(rest))
       clean += *character;
     else if (!takeFullStop(rest, clean))

@@ -8,8 +8,8 @@
 namespace Qz::Guidance {
 
 // The leading run of letters, digits, hyphens, blanks and apostrophes of a UTF-8 name, without the
-// mark ":ENG" and without blanks at its ends. Latin letters lose their accents, and the full stops
-// of abbreviations are dropped.
+// mark ":ENG" and without blanks at its ends. Latin letters lose their accents, the full stops of
+// abbreviations are dropped, and "1/2" behind a number is written out.
 std::string Cleanup(const std::string& name);
 
 // Without empty pieces, but for the last.

@@ -25,6 +25,9 @@ bool QzMapEngine::GetBool(const View* view, eParameterBool parameter, bool& valu
 }
 bool QzMapEngine::SetDouble(const View* view, eParameterDouble parameter, double value) {
   const auto canvas = views_.ViewIdToCanvas(view);
+  // A zoom that was asked for earlier and still waits would undo the tilt.
+  if (canvas && parameter == eParameterDouble_Declination3D)
+    Queue(view, [=](QzMapCanvas& later) { later.Parameters().SetDouble(parameter, value); });
   return canvas && canvas->Parameters().SetDouble(parameter, value);
 }
 bool QzMapEngine::GetDouble(const View* view, eParameterDouble parameter, double& value) {

@@ -1,3 +1,5 @@
+#include "server/replies/SearchReplies.h"
+
 #include "messages/Constants.h"
 #include "messages/conversions/Places.h"
 #include "messages/conversions/RouteOptions.h"
@@ -10,7 +12,6 @@
 #include "messages/server/ProtoValidateAirportResp.pb.h"
 #include "server/replies/CServerResponse.h"
 #include "server/replies/PlaceConversion.h"
-#include "server/replies/ReplyHandlers.h"
 
 namespace Qz::Offboard {
 namespace {
@@ -46,32 +47,43 @@ void appendPlaces(const Message& message, PoiSearchResponse& found) {
     found.appendSponsoredResults(PoiDetailToInterest(poi));
 }
 
-// Of all kinds of search. The first package is the answer; a refusal is a result with a status.
+// Of all kinds of search. Each package counts, whatever its name, and the last expected one
+// completes the answer. A refusal is a result with a status.
 class SearchPoiResp : public CServerResponse<SearchPoi> {
  public:
-  using CServerResponse::CServerResponse;
+  SearchPoiResp(const Request<SearchPoi>& request, unsigned packages)
+      : CServerResponse(request), m_responseIndex(packages) {}
 
  private:
   void HandleResponse(std::string_view name, std::string_view data) override {
-    if (name == ACTION_SEARCH_POI) return answer<ProtoPoiSearchResp>(data);
-    if (name == ACTION_ONE_BOX) return answer<ProtoOneBoxSearchResp>(data);
-    if (name == ACTION_VALIDATE_AIRPORT) return answer<ProtoValidateAirportResp>(data);
-    if (name == ACTION_AUTO_SUGGEST_LIST) return answer<ProtoAutoSuggestListResp>(data);
-    if (name == PACKAGE_BANNER_ADS) return answer<ProtoBannerAdsResp>(data);
-    fail(QzUrl::FAILED);
+    if (name == ACTION_SEARCH_POI) take<ProtoPoiSearchResp>(data);
+    if (name == ACTION_ONE_BOX) take<ProtoOneBoxSearchResp>(data);
+    if (name == ACTION_VALIDATE_AIRPORT) takeAlone<ProtoValidateAirportResp>(data);
+    if (name == ACTION_AUTO_SUGGEST_LIST) takeAlone<ProtoAutoSuggestListResp>(data);
+    if (name == PACKAGE_BANNER_ADS) take<ProtoBannerAdsResp>(data);
+    if (state_ == State::Closed || --m_responseIndex > 0) return;
+    if (!m_searchResponse.hasResponse()) return fail(QzUrl::FAILED);
+    m_searchResponse.mutableResponse()
+        .setRequestId(asked().getPoiSearch().getRequestId())
+        .setSource(DataSource_Offboard);
+    SuccessResponse(m_searchResponse);
   }
 
   template <typename Message>
-  void answer(std::string_view data) {
+  void take(std::string_view data) {
     Message message;
     if (!ParsePackage(data, message)) return;
-    Internal::SearchPoiResponse result;
-    result.setStatus(message.status());
-    if (!message.errormessage().empty()) result.setStatusString(message.errormessage());
-    PoiSearchResponse found = result.mutableResponse();
-    found.setRequestId(asked().getPoiSearch().getRequestId()).setSource(DataSource_Offboard);
+    m_searchResponse.setStatus(message.status());
+    if (!message.errormessage().empty()) m_searchResponse.setStatusString(message.errormessage());
+    PoiSearchResponse found = m_searchResponse.mutableResponse();
     if (message.status() == 0) convert(message, found);
-    SuccessResponse(result);
+  }
+
+  // In place of what earlier packages brought.
+  template <typename Message>
+  void takeAlone(std::string_view data) {
+    m_searchResponse.clearResponse();
+    take<Message>(data);
   }
 
   static void convert(const ProtoPoiSearchResp& message, PoiSearchResponse& found) {
@@ -132,6 +144,9 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
                         .setRequestId(asked().getPoiSearch().getRequestId())
                         .setError(SearchError_Network));
   }
+
+  unsigned m_responseIndex;  // how many packages are still expected
+  Internal::SearchPoiResponse m_searchResponse;
 };
 
 class AutocompleteAddressResp
@@ -185,7 +200,11 @@ class RgcResp : public MessageResponse<Internal::ReverseGeocodeRequest, ProtoRev
 }  // namespace
 
 ReplyHandlerPtr makeReplyHandler(const Request<SearchPoi>& request) {
-  return std::make_shared<SearchPoiResp>(request);
+  return makeReplyHandler(request, 1);
+}
+
+ReplyHandlerPtr makeReplyHandler(const Request<SearchPoi>& request, unsigned packages) {
+  return std::make_shared<SearchPoiResp>(request, packages);
 }
 
 ReplyHandlerPtr makeReplyHandler(const Request<AutocompleteAddress>& request) {

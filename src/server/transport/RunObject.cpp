@@ -35,6 +35,12 @@ void RunObject::BuildRequest() {
   appendCommon(Proxies::gpsPackage, request_->m_ownGpsFix, request_->sharedGpsList);
 }
 
+std::string RunObject::BuildUDPRequest(const Proxies::CServerRequest& request) {
+  std::string body;
+  for (const auto& package : request.m_packageList) body += package.m_packageData;
+  return body;
+}
+
 QzUrl::ErrorCode RunObject::Run() {
   if (request_->m_bCancel) return QzUrl::OK;
   BuildRequest();

@@ -26,6 +26,9 @@ class RunObject {
 
   void NetworkError(QzUrl::ErrorCode code) const;
 
+  // A datagram's body has neither names nor lengths.
+  static std::string BuildUDPRequest(const Proxies::CServerRequest& request);
+
  private:
   void BuildRequest();
   QzUrl::ErrorCode runStreamed();

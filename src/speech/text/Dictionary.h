@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,13 @@ class Dictionary {
 
   // Empty for an unknown word.
   std::vector<Reading> lookupWord(std::string_view word) const;
+
+  // How the front end uses it; set before the first text.
+  bool choosesByPartOfSpeech = false;
+  // Says an unknown word in place of the letter-to-sound rules.
+  std::function<Pronunciation(const std::string&)> fallback;
+  // Hears of each word that is neither built in nor in the file.
+  std::function<void(const std::string&)> onUnknownWord;
 
  private:
   std::string file_;

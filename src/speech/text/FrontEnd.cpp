@@ -47,20 +47,34 @@ std::optional<Notation> dictatedPhones(std::string_view token) {
 void addToken(cst_relation* tokens, const std::string& name, const cst_tokenstream& stream) {
   cst_item* const token = relation_append(tokens, nullptr);
   const auto dictated = dictatedPhones(name);
-  item_set_string(token, "name", (dictated ? dictated->word : name).c_str());
+  // The stream has taken the brace behind a tag for punctuation.
+  const bool endsInBrace = !dictated && stream.postpunctuation[0] == '}';
+  const auto tagged = endsInBrace ? splitNotation(name + '}', '{', "}") : std::nullopt;
+  item_set_string(token, "name",
+                  (dictated ? dictated->word
+                   : tagged ? tagged->word
+                            : name)
+                      .c_str());
+  if (tagged) item_set_string(token, "tag", tagged->value.c_str());
   if (dictated) item_set_string(token, "phones", dictated->value.c_str());
   item_set_string(token, "whitespace", stream.whitespace);
   item_set_string(token, "prepunctuation", stream.prepunctuation);
-  item_set_string(token, "punc", stream.postpunctuation);
+  item_set_string(token, "punc", stream.postpunctuation + (tagged ? 1 : 0));
   item_set_int(token, "file_pos", stream.file_pos);
   item_set_int(token, "line_number", stream.line_number);
 }
 
-Pronunciation pronounce(const cst_item* word, const Dictionary& dictionary) {
+// Null when the word's token lacks the feature.
+const char* ofToken(const cst_item* word, const char* feature) {
   const cst_item* const token = path_to_item(word, "R:Token.parent");
-  if (token && item_feat_present(token, "phones"))
-    return splitAt(item_feat_string(token, "phones"), '_');
-  return lex_lookup_quilfex(dictionary, item_name(word));
+  return token && item_feat_present(token, feature) ? item_feat_string(token, feature) : nullptr;
+}
+
+Pronunciation pronounce(const cst_item* word, const Dictionary& dictionary) {
+  if (const char* const phones = ofToken(word, "phones")) return splitAt(phones, '_');
+  const bool hasTag = dictionary.choosesByPartOfSpeech && item_feat_present(word, "gpos");
+  return lex_lookup_quilfex(dictionary, item_name(word),
+                            hasTag ? item_feat_string(word, "gpos") : "");
 }
 
 void addSyllables(cst_item* word, const Pronunciation& phones, cst_relation* syllables,
@@ -155,8 +169,8 @@ cst_utterance* quilfex_pos(cst_utterance* utterance) {
   for (cst_item* word = utt_rel_head(utterance, "Word"); word; word = item_next(word)) {
     const auto tagged = splitNotation(item_name(word), '{', "}");
     if (tagged) item_set_string(word, "name", tagged->word.c_str());
-    for (const char* feature : {"pos", "gpos"})
-      item_set_string(word, feature, tagged ? tagged->value.c_str() : "NN");
+    const char* const tag = tagged ? tagged->value.c_str() : ofToken(word, "tag");
+    for (const char* feature : {"pos", "gpos"}) item_set_string(word, feature, tag ? tag : "NN");
   }
   return utterance;
 }

@@ -58,7 +58,9 @@ Pronunciation lex_lookup_quilfex(const Dictionary& dictionary, const std::string
   const auto readings = dictionary.lookupWord(word);
   for (const auto& reading : readings)
     if (std::ranges::count(reading.partsOfSpeech, partOfSpeech) > 0) return reading.phones;
-  return readings.empty() ? byLetters(word) : readings.front().phones;
+  if (!readings.empty()) return readings.front().phones;
+  if (dictionary.onUnknownWord) dictionary.onUnknownWord(word);
+  return dictionary.fallback ? dictionary.fallback(word) : byLetters(word);
 }
 
 }  // namespace Qz::Tts

@@ -71,12 +71,14 @@ TEST(RouteShapes, EdgeRecords) {
 }
 
 TEST(RouteShapes, ARecordThatDoesNotFitEndsTheList) {
-  std::string tooManySteps = shortRecord;
+  std::string tooManySteps = shortRecord, negativeSteps = shortRecord;
   tooManySteps[14] = 100;
+  negativeSteps[14] = '\x80';
   const struct {
     std::string name, damaged;
   } cases[] = {{"cut short", shortRecord.substr(0, 22)},
                {"steps past the end", tooManySteps + std::string(40, '\0')},
+               {"a negative count", negativeSteps + std::string(256, '\0')},
                {"last step cut", longRecord.substr(0, longRecord.size() - 1)}};
   for (const auto& [name, damaged] : cases)
     EXPECT_EQ(records(shortRecord + damaged).size(), 1u) << name;
