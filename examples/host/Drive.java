@@ -14,7 +14,7 @@ import java.util.Set;
  */
 final class Drive {
   /** On Main Street in town.txt. */
-  static final Location startInTown = Vehicle.at(37.39685, -121.99859);
+  static final Location startInTown = Vehicle.at(37.39685, -121.9981);
 
   private static final String usage =
       "usage: scripts/drive [--data FOLDER --from LAT,LON --to TEXT|LAT,LON [--speed M/S]]";
@@ -24,9 +24,10 @@ final class Drive {
     Build build = new Build(Path.of(arguments[0]).toAbsolutePath());
     Path folder = Path.of(arguments[1]).toAbsolutePath();
     Path output = Path.of(arguments[2]);
+    List<String> words = List.of(arguments).subList(3, arguments.length);
     try {
-      if (arguments.length == 3) throughTown(build, folder, output);
-      else onRegion(build, folder, output, options(List.of(arguments).subList(3, arguments.length)));
+      if (words.isEmpty()) throughTown(build, folder, output);
+      else onRegion(build, folder, output, options(words));
     } catch (Exception failure) {
       Words.say("FAILED", failure.getMessage());
       failure.printStackTrace();
@@ -34,9 +35,13 @@ final class Drive {
     }
   }
 
+  static Trip startInTown(Build build, Path folder, Path output) throws Exception {
+    return new Trip(build, build.town(), folder, output, startInTown, 90);
+  }
+
   /** With the fixes of a driver who misses the first turn. */
   static Trip throughTown(Build build, Path folder, Path output) throws Exception {
-    Trip trip = new Trip(build, build.town(), folder, output, startInTown);
+    Trip trip = startInTown(build, folder, output);
     find(trip, "120 Garden Street", whereAmI(trip, startInTown));
     PointOfInterest cafe = find(trip, "cafe", null);
     trip.drive(trip.plan(cafe), trip.vehicle::missFirstTurnOf);
@@ -51,7 +56,7 @@ final class Drive {
     Path region = Path.of(options.get("--data"));
     if (Files.isDirectory(region.resolve("microdata"))) region = region.resolve("microdata");
     Location start = pointOf(options.get("--from"));
-    Trip trip = new Trip(build, region, folder, output, start);
+    Trip trip = new Trip(build, region, folder, output, start, -1);
     var route = trip.plan(find(trip, options.get("--to"), whereAmI(trip, start)));
     trip.simulate(Integer.parseInt(options.get("--speed")));
     trip.drive(route, started -> {});

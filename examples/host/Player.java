@@ -90,10 +90,14 @@ final class Player implements AutoCloseable {
 
   /** Takes the time that so many bytes take, or until a stop; gives how many were heard. */
   private synchronized int letSound(int bytes, int stopsBefore) throws InterruptedException {
-    int step = bytesASecond / 20;
-    int heard = 0;
-    for (; heard < bytes && stops == stopsBefore; heard += step) wait(1000 / 20);
-    return Math.min(heard, bytes);
+    int bytesAMillisecond = bytesASecond / 1000;
+    long start = System.nanoTime();
+    long heard = 0;
+    while (heard < bytes && stops == stopsBefore) {
+      wait((bytes - heard) / bytesAMillisecond + 1);
+      heard = (System.nanoTime() - start) / 1_000_000 * bytesAMillisecond;
+    }
+    return (int) Math.min(heard, bytes);
   }
 
   private synchronized void endSound() {
@@ -121,7 +125,7 @@ final class Player implements AutoCloseable {
   private static byte[] decodeMp3(ByteString sound) throws IOException, InterruptedException {
     Path file = Files.write(Files.createTempFile("clips", ".mp3"), sound.toByteArray());
     try {
-      String rate = "--rate=" + samplesASecond;
+      String rate = "-r" + samplesASecond;
       Process decoder =
           new ProcessBuilder("mpg123", "-q", "--no-gapless", "--mono", rate, "-s", file.toString())
               .start();

@@ -33,7 +33,7 @@ final class Screen implements AutoCloseable {
         .submit(
             () -> {
               Surface.makeCurrent(build.surfaceHelper(), width, height);
-              host.sdk.initMapEngine("");
+              host.sdk.initMapEngine("host_engine.json");
               host.sdk.startBuildingAtInterval(20);
             })
         .get();
@@ -82,7 +82,9 @@ final class Screen implements AutoCloseable {
   void showPlan(List<String> routes) {
     String chosen = routes.get(0) + "Selected";
     List<String> previews =
-        routes.stream().map(name -> name.equals(routes.get(0)) ? chosen : name + "Unselected").toList();
+        routes.stream()
+            .map(name -> name.equals(routes.get(0)) ? chosen : name + "Unselected")
+            .toList();
     host.send(
         MapViewDisplayRoutesRequest.newBuilder()
             .setViewName(view)
@@ -101,13 +103,25 @@ final class Screen implements AutoCloseable {
         MapViewSetPropertiesRequest.newBuilder()
             .setViewName(view)
             .setRenderingMode(RenderingMode.RENDERING_MODE_3D_HEADING_UP)
-            .setZoomLevel(1));
+            .setZoomLevel(0)
+            .setDeclination(-42)
+            .setVerticalOffset(-0.35f));
     host.send(MapViewFollowVehicleRequest.newBuilder().setViewName(view));
   }
 
   void showRoute(String route) {
     host.send(MapViewDisplayRoutesRequest.newBuilder().setViewName(view).addRouteNames(route));
-    host.send(MapViewEnableAllTurnArrowsRequest.newBuilder().setViewName(view).setRouteName(route));
+  }
+
+  /** The only arrow is that of this turn. */
+  void showArrow(String route, int turnIndex) {
+    host.send(
+        MapViewDisableAllTurnArrowsRequest.newBuilder().setViewName(view).setRouteName(route));
+    host.send(
+        MapViewEnableTurnArrowsRequest.newBuilder()
+            .setViewName(view)
+            .setRouteName(route)
+            .addSegmentIndexes(turnIndex));
   }
 
   /** Waits until all is loaded and nothing has moved for a second. */

@@ -1,6 +1,6 @@
 import java.nio.file.Path;
 
-/** An OpenGL ES 2 context without a screen, in place of the one that a device's view would bring. */
+/** An OpenGL ES 2 context without a screen, in place of the one that a device's view brings. */
 final class Surface {
   /** Makes one that is the calling thread's for good. */
   static void makeCurrent(Path helper, int width, int height) {

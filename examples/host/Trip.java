@@ -34,7 +34,7 @@ final class Trip {
           "FE_NAV_LANE_ASSIST",
           "FE_NAV_SPEED_LIMIT");
   private static final int arrivalMetres = 60;
-  private static final int pictureMetres = 90;
+  private static final int pictureMetres = 100;
 
   final Host host;
   final Search search;
@@ -50,10 +50,18 @@ final class Trip {
   private final Path output;
   private final Player player;
   private final long startNanoseconds;
+
+  // Of the drive.
+  private RouteSummary route;
+  private NavigationStatus last = NavigationStatus.getDefaultInstance();
+  private Instant lastProgress;
+  private Instant tiltedAt;
+  private boolean isPromptUntold;
   private boolean hasTurnPicture;
 
   /** Starts the SDK on a region, in an empty folder, and gives it the vehicle's place. */
-  Trip(Build build, Path region, Path folder, Path output, Location start) throws Exception {
+  Trip(Build build, Path region, Path folder, Path output, Location start, double heading)
+      throws Exception {
     this.build = build;
     this.output = Files.createDirectories(output);
     if (!Files.exists(region.resolve("DataInfo.xml")))
@@ -68,7 +76,7 @@ final class Trip {
     host.sdk.init();
     goOffline();
     switchFeaturesOn();
-    vehicle = new Vehicle(host, start);
+    vehicle = new Vehicle(host, start, heading);
     host.await(VehiclePosition.class);
     Words.say("start", "the SDK runs, without a network");
 
@@ -150,13 +158,13 @@ final class Trip {
 
   /** Drives until the vehicle stands at the destination, and leaves turn.png. */
   void drive(RouteSummary planned, Consumer<RouteSummary> onStart) throws Exception {
+    route = planned;
     host.send(
-        NavigateUsingRouteRequest.newBuilder().setRequestId(2).setRouteName(planned.getRouteName()));
+        NavigateUsingRouteRequest.newBuilder().setRequestId(2).setRouteName(route.getRouteName()));
     screen.followVehicle();
-    RouteSummary route = planned;
-    NavigationStatus status = NavigationStatus.getDefaultInstance();
-    Instant lastProgress = Instant.now();
-    for (boolean isPromptUntold = false; ; ) {
+    tiltedAt = Instant.now().plusSeconds(5);
+    lastProgress = Instant.now();
+    for (boolean hasArrived = false; !hasArrived; ) {
       Host.Event event =
           host.next(
               NavigationStatus.class,
@@ -167,41 +175,50 @@ final class Trip {
               NavigationDeviation.class,
               NavigationDeviationError.class);
       switch (event.name()) {
-        case "RouteSummaryResponse" -> route = event.as(RouteSummaryResponse.class).getSummary();
+        case "NavigationStatus" -> hasArrived = progress(event.as(NavigationStatus.class));
         case "VoiceGuidancePlayNotification" -> isPromptUntold = true;
+        case "RouteSummaryResponse" -> route = event.as(RouteSummaryResponse.class).getSummary();
         case "NavigateUsingRouteResponse" -> {
           Words.say("navigate", "the guidance has begun");
-          screen.showRoute(event.as(NavigateUsingRouteResponse.class).getRouteName());
+          screen.showRoute(route.getRouteName());
           onStart.accept(route);
         }
         case "NavigationDeviation" -> reroute(event.as(NavigationDeviation.class).getNewRoute());
-        case "NavigationStatus" -> {
-          NavigationStatus next = event.as(NavigationStatus.class);
-          if (!next.hasNextTurn()) break;
-          boolean hasMoved = metresLeft(next) != metresLeft(status);
-          status = next;
-          if (isPromptUntold) tellPrompt(status);
-          isPromptUntold = false;
-          photographTurn(status);
-          if (hasMoved) lastProgress = Instant.now();
-          else if (isAtDestination(status)) return;
-        }
-        case "NavigateUsingRouteError" -> throw Host.failure(event.as(NavigateUsingRouteError.class));
+        case "NavigateUsingRouteError" ->
+            throw Host.failure(event.as(NavigateUsingRouteError.class));
         default -> throw Host.failure(event.as(NavigationDeviationError.class));
       }
       if (Instant.now().isAfter(lastProgress.plus(Host.patience)))
-        throw new IllegalStateException("stuck " + metresLeft(status) + " m before the destination");
+        throw new IllegalStateException("stuck " + metresLeft(last) + " m before the destination");
     }
   }
 
-  private void reroute(RouteSummary route) {
+  /** True when the vehicle stands at the destination. */
+  private boolean progress(NavigationStatus status) throws Exception {
+    if (!status.hasNextTurn()) return false;
+    int turnIndex = status.getRouteProgress().getNextTurnIndex();
+    if (turnIndex != last.getRouteProgress().getNextTurnIndex())
+      screen.showArrow(route.getRouteName(), turnIndex);
+    if (isPromptUntold) tellPrompt(status);
+    photographTurn(status);
+    boolean hasMoved = metresLeft(status) != metresLeft(last);
+    if (hasMoved) lastProgress = Instant.now();
+    last = status;
+    return !hasMoved && isAtDestination(status);
+  }
+
+  private void reroute(RouteSummary newRoute) {
+    route = newRoute;
+    last = NavigationStatus.getDefaultInstance();
     reroutes.add(route);
     Words.say("reroute", Words.of(route));
     screen.showRoute(route.getRouteName());
     vehicle.follow(route);
   }
 
+  // The status that follows a prompt is the one that it was made for.
   private void tellPrompt(NavigationStatus status) {
+    isPromptUntold = false;
     prompts.add(status.getNextTurn());
     double metres = status.getRouteProgress().getMetersToNextManeuver();
     Words.say("prompt", String.format("%5.0f m  %s", metres, Words.of(status.getNextTurn())));
@@ -209,10 +226,9 @@ final class Trip {
 
   // Once, when the camera has had the time to tilt.
   private void photographTurn(NavigationStatus status) throws Exception {
-    RouteProgress progress = status.getRouteProgress();
     boolean isDue =
-        progress.getMetersToNextManeuver() <= pictureMetres
-            && progress.getMetersSinceStart() >= pictureMetres;
+        status.getRouteProgress().getMetersToNextManeuver() <= pictureMetres
+            && Instant.now().isAfter(tiltedAt);
     if (hasTurnPicture || !(isDue || isAtDestination(status))) return;
     savePicture("turn.png");
     hasTurnPicture = true;
@@ -233,7 +249,9 @@ final class Trip {
     player.finish();
     Words.say("arrive", "the vehicle stands at the destination");
     host.ask(
-        StopNavigationRequest.newBuilder(), StopNavigationResponse.class, StopNavigationError.class);
+        StopNavigationRequest.newBuilder(),
+        StopNavigationResponse.class,
+        StopNavigationError.class);
     double seconds = player.save(output.resolve("prompts.wav"));
     if (prompts.isEmpty() || seconds == 0) throw new IllegalStateException("nothing was spoken");
     Words.say("sound", String.format("prompts.wav, %.0f s", seconds));

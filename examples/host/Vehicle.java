@@ -20,10 +20,12 @@ final class Vehicle implements AutoCloseable {
   private final Timer receiver = new Timer("receiver", true);
   private final Deque<Location> way = new ArrayDeque<>();
   private Location place;
-  private double heading = -1; // not known
+  private double heading;
 
-  Vehicle(Host host, Location start) {
+  /** The heading is -1 where it is not known. */
+  Vehicle(Host host, Location start, double heading) {
     this.host = host;
+    this.heading = heading;
     place = start;
     receiver.scheduleAtFixedRate(
         new TimerTask() {
@@ -42,13 +44,14 @@ final class Vehicle implements AutoCloseable {
 
   synchronized void follow(RouteSummary route) {
     way.clear();
-    route.getTurnList().forEach(turn -> way.add(turn.getTurnLocation()));
+    // The first entry is where the route began.
+    route.getTurnList().stream().skip(1).forEach(turn -> way.add(turn.getTurnLocation()));
   }
 
   /** Drives straight on where the route first turns. */
   synchronized void missFirstTurnOf(RouteSummary route) {
     way.clear();
-    way.add(between(place, route.getTurn(0).getTurnLocation(), 2));
+    way.add(between(place, route.getTurn(1).getTurnLocation(), 2));
   }
 
   @Override

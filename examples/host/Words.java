@@ -30,14 +30,15 @@ final class Words {
   static String of(RouteSummary route) {
     long seconds = route.getTotalTimeInSeconds();
     return String.format(
-        "%.0f m, %d:%02d min, %d maneuvers",
-        route.getTotalDistanceInMeters(), seconds / 60, seconds % 60, route.getTurnCount());
+        "%.0f m, %d:%02d min, %d legs",
+        route.getTotalDistanceInMeters(), seconds / 60, seconds % 60, route.getTurnCount() - 1);
   }
 
   static String of(RouteTurn turn) {
     String exit = turn.getExitNumber() > 0 ? ", exit " + turn.getExitNumber() : "";
     String street = turn.getDisplayStreetName().strip();
-    return maneuver(turn.getTurnType().getNumber()) + exit + (street.isEmpty() ? "" : ": " + street);
+    String maneuver = maneuver(turn.getTurnType().getNumber()) + exit;
+    return street.isEmpty() ? maneuver : maneuver + ": " + street;
   }
 
   private static String maneuver(int type) {

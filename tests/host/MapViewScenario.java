@@ -22,7 +22,7 @@ final class MapViewScenario {
   private final Screen screen;
 
   MapViewScenario(Build build, Path folder) throws Exception {
-    trip = new Trip(build, build.town(), folder, folder.resolve("output"), Drive.startInTown);
+    trip = Drive.startInTown(build, folder, folder.resolve("output"));
     host = trip.host;
     screen = trip.screen;
   }
@@ -36,6 +36,7 @@ final class MapViewScenario {
             .setZoomLevel(2));
     camera();
     gestures();
+    tilt();
     annotations();
     routes();
     surface();
@@ -75,6 +76,23 @@ final class MapViewScenario {
     host.sdk.handlePinchEnd(view, middle.x, middle.y, 200);
   }
 
+  /** The tilt holds over the one that belongs to the zoom of the same request. */
+  private void tilt() throws Exception {
+    var properties = MapViewSetPropertiesRequest.newBuilder().setViewName(view);
+    host.send(
+        properties
+            .clone()
+            .setRenderingMode(RenderingMode.RENDERING_MODE_3D_NORTH_UP)
+            .setZoomLevel(0)
+            .setDeclination(-85));
+    screen.settle();
+    double centre = seenAt(middle).getLatitude();
+    double ahead = seenAt(new Point(middle.x, middle.y + 100)).getLatitude() - centre;
+    double behind = centre - seenAt(new Point(middle.x, middle.y - 100)).getLatitude();
+    Scenarios.check(ahead > behind && ahead < 1.2 * behind, ahead / behind);
+    host.send(properties.setRenderingMode(RenderingMode.RENDERING_MODE_2D_NORTH_UP));
+  }
+
   private void annotations() throws Exception {
     screen.addMarker("pin", pond);
     host.send(
@@ -95,7 +113,8 @@ final class MapViewScenario {
     host.send(
         MapViewMoveAnnotationsRequest.newBuilder()
             .setViewName(view)
-            .addAnnotations(AnnotationLocation.newBuilder().setAnnotationName("pin").setLocation(park)));
+            .addAnnotations(
+                AnnotationLocation.newBuilder().setAnnotationName("pin").setLocation(park)));
     until("the pin moves", () -> isNear(seenAt(pixels(Pixels.marker).middle()), park));
 
     byte[] square = new byte[4 * 16 * 16];
@@ -134,33 +153,29 @@ final class MapViewScenario {
     host.send(NavigateUsingRouteRequest.newBuilder().setRouteName(route));
     host.await(NavigateUsingRouteResponse.class);
     screen.showRoute(route);
+    host.send(MapViewEnableAllTurnArrowsRequest.newBuilder().setViewName(view).setRouteName(route));
     until("route and arrows show", () -> shows(Pixels.route) && shows(Pixels.turnArrow));
-    host.send(MapViewDisableAllTurnArrowsRequest.newBuilder().setViewName(view).setRouteName(route));
+    host.send(
+        MapViewDisableAllTurnArrowsRequest.newBuilder().setViewName(view).setRouteName(route));
     until("the arrows go", () -> !shows(Pixels.turnArrow));
     host.send(
         MapViewEnableTurnArrowsRequest.newBuilder()
             .setViewName(view)
             .setRouteName(route)
-            .addSegmentIndexes(0));
+            .addSegmentIndexes(1));
     until("one comes back", () -> shows(Pixels.turnArrow));
     host.send(
         MapViewDisableTurnArrowsRequest.newBuilder()
             .setViewName(view)
             .setRouteName(route)
-            .addSegmentIndexes(0));
+            .addSegmentIndexes(1));
     until("and goes", () -> !shows(Pixels.turnArrow));
     host.send(MapViewFollowVehicleRequest.newBuilder().setViewName(view));
     until("the view is on the vehicle again", () -> looksAt(Drive.startInTown));
   }
 
   private void surface() throws Exception {
-    host.send(
-        MapViewChangeConfigRequest.newBuilder()
-            .setViewName(view)
-            .addConfigFiles(
-                MapViewConfigObject.newBuilder()
-                    .setContent(
-                        ByteString.copyFromUtf8("{\"view\": {\"ground_color\": \"#00c800ff\"}}"))));
+    paintGround(green);
     until("the ground changes its colour", () -> shows(green));
 
     host.send(MapViewResizeRequest.newBuilder().setViewName(view).setWidth(300).setHeight(200));
@@ -172,10 +187,22 @@ final class MapViewScenario {
         Pixels.of(green, Screen.imageOf(shot.getImageData(), 300, 200)).count() > 10_000,
         "the screenshot's ground");
 
-    // A closed view is drawn no more, so its last frame stays.
     host.send(MapViewCloseRequest.newBuilder().setViewName(view));
-    host.send(MapViewResizeRequest.newBuilder().setViewName(view).setWidth(200).setHeight(200));
-    host.await(MapViewResizeResponse.class);
+    paintGround(Pixels.turnArrow);
+    zoom(); // its answer shows that both have been handled
+    for (int frame = 0; frame < 20; ++frame)
+      Scenarios.check(!shows(Pixels.turnArrow), "a closed view is drawn");
+    host.send(MapViewOpenRequest.newBuilder().setViewName(view));
+    until("it is drawn again", () -> shows(Pixels.turnArrow));
+  }
+
+  private void paintGround(int color) {
+    String json = String.format("{\"view\": {\"ground_color\": \"#%06xff\"}}", color);
+    host.send(
+        MapViewChangeConfigRequest.newBuilder()
+            .setViewName(view)
+            .addConfigFiles(
+                MapViewConfigObject.newBuilder().setContent(ByteString.copyFromUtf8(json))));
   }
 
   private static void until(String what, Callable<Boolean> holds) throws Exception {

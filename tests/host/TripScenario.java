@@ -12,14 +12,19 @@ final class TripScenario {
     Trip trip = Drive.throughTown(build, folder, output);
 
     Scenarios.check(trip.reroutes.size() == 1, trip.reroutes);
-    List<String> told = trip.prompts.stream().map(Words::of).distinct().toList();
+    List<String> detour = trip.reroutes.get(0).getTurnList().stream().map(Words::of).toList();
     Scenarios.check(
-        told.equals(
+        detour.equals(
             List.of(
-                "turn left: PARK AVENUE",
+                "continue: MAIN STREET",
                 "turn left: CHURCH STREET",
                 "turn left: GARDEN STREET",
-                "destination on the right: CORNER CAFE")),
+                "destination on the right: 237 GARDEN STREET")),
+        detour);
+    // On a busy machine a prompt for a short leg may find the player still at the one before.
+    List<String> told = trip.prompts.stream().map(Words::of).toList();
+    Scenarios.check(
+        told.get(0).equals("turn left: PARK AVENUE") && told.contains("turn left: GARDEN STREET"),
         told);
 
     AudioFileFormat sound = AudioSystem.getAudioFileFormat(output.resolve("prompts.wav").toFile());

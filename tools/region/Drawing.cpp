@@ -127,16 +127,25 @@ class Table {
   // What is wrong with the entry, or an empty text.
   std::string read(Entry& entry) {
     using Reader = std::string (Table::*)(Entry&);
-    static const std::map<std::string, Reader> readers = {
-        {"city", &Table::readCity},       {"road", &Table::readRoad},
-        {"turn", &Table::readTurn},       {"place", &Table::readPlace},
-        {"area", &Table::readArea},       {"state", &Table::readArea},
-        {"line", &Table::readLine},       {"label", &Table::readLabel},
-        {"house", &Table::readHouse},     {"province", &Table::readProvince},
-        {"airport", &Table::readAirport}, {"category", &Table::readCategory},
-        {"sign", &Table::readRelation},   {"lanes", &Table::readRelation},
-        {"fork", &Table::readRelation},   {"booth", &Table::readRelation},
-        {"view", &Table::readRelation},   {"camera", &Table::readCamera}};
+    static const std::map<std::string, Reader> readers = {{"city", &Table::readCity},
+                                                          {"road", &Table::readRoad},
+                                                          {"turn", &Table::readTurn},
+                                                          {"place", &Table::readPlace},
+                                                          {"area", &Table::readArea},
+                                                          {"state", &Table::readArea},
+                                                          {"line", &Table::readLine},
+                                                          {"label", &Table::readLabel},
+                                                          {"house", &Table::readHouse},
+                                                          {"province", &Table::readProvince},
+                                                          {"airport", &Table::readAirport},
+                                                          {"category", &Table::readCategory},
+                                                          {"sign", &Table::readRelation},
+                                                          {"lanes", &Table::readRelation},
+                                                          {"fork", &Table::readRelation},
+                                                          {"booth", &Table::readRelation},
+                                                          {"view", &Table::readRelation},
+                                                          {"camera", &Table::readCamera},
+                                                          {"streetnames", &Table::readStreetNames}};
     const auto reader = readers.find(entry.word());
     if (reader == readers.end()) return "unknown word " + entry.word();
     for (const char node : entry.nodes())
@@ -283,12 +292,26 @@ class Table {
     return "";
   }
 
+  std::string readStreetNames(Entry&) {
+    constexpr uint8_t roadName = 1, leastArterialClass = 3;
+    for (const Road& road : region_.roads) {
+      if (road.names.empty()) continue;
+      const std::vector<Point> shape = region_.shape(road);
+      region_.curvedLabels.push_back({{shape[0], region_.streets[road.names[0]].name, roadName,
+                                       road.functionClass >= leastArterialClass ? "a" : "s"},
+                                      shape});
+    }
+    return "";
+  }
+
   std::string readLabel(Entry& entry) {
     if (entry.nodes().empty()) return "a label needs a node";
     LineLabel label;
     label.line = points(entry.nodes());
     label.at = label.line[0];
     label.text = entry.take("");
+    label.mainType = static_cast<uint8_t>(entry.takeNumber("type", label.mainType));
+    if (std::string code = entry.take("subtype"); !code.empty()) label.subType = std::move(code);
     if (std::string error = readNumbers(entry.take("directions"), label.directions); !error.empty())
       return error;
     if (entry.takeFlag("curved"))

@@ -53,8 +53,9 @@ namespace region {
 //   line NODES ["NAME"] [theme=CODE] [subtype=DIGITS]
 //                                 a railway (42) or the like, straight from node to node
 //   state NODES "CALIFORNIA"      the border of a state
-//   label NODES "TEXT" [curved] [directions=NUMBER,NUMBER]
+//   label NODES "TEXT" [curved] [directions=NUMBER,NUMBER] [type=] [subtype=]
 //                                 at one node, or along several
+//   streetnames                   labels each road above that has a name
 //   airport NODE "NAME" code=SPT [phone=DIGITS] [street="NAME"] [house=NUMBER]
 //   province "NAME"               the data lie in a file of their own, for this province
 //
