@@ -16,13 +16,14 @@ final class Search {
     return host.ask(request, ReverseGeocodeResponse.class, ReverseGeocodeError.class).getPoi();
   }
 
-  /** The nearest place of this name. */
+  /** The place whose name fits best. */
   PointOfInterest place(String name) throws InterruptedException {
     var request =
         PoiSearchRequest.newBuilder()
             .setRequestId(++lastRequestId)
             .setSearchType(SearchType.SearchType_Poi)
             .setQueryString(name)
+            .setSortBy(SortBy.SortBy_4) // by distance, any place that shares a word could lead
             .setMaxNumberOfResults(10);
     return first(
         host.ask(request, PoiSearchResponse.class, PoiSearchError.class).getResultsList(), name);
