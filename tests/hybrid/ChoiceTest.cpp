@@ -116,7 +116,12 @@ struct Choice : testing::Test, DeviceMap {
   }
   void awaitDevice(int type) {
     await([&] { return usage(type) > 0; });
-    clock.pass(50);
+    // A network worker may have logged the request and not yet posted it.
+    await([&] {
+      clock.pass(50);
+      if (answers.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+      return !answers.empty();
+    });
   }
   // All that has come, once there is something, and a minute more.
   Texts outcome() {
