@@ -16,7 +16,7 @@ struct OnRouteIndex {
   int32_t point = -1;  // that begins the piece
   float offset = 0;    // metres beyond it
 
-  auto operator<=>(const OnRouteIndex&) const = default;
+  auto operator<=>(const OnRouteIndex&) const = default;  // NOLINT(modernize-use-nullptr)
 };
 
 // Where the vehicle is on the routes of a set, and what lies ahead of it. Metres and seconds, -1

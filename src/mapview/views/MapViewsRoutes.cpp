@@ -30,8 +30,8 @@ void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& vi
   for (int index = 0; index < request.routeNamesCount(); ++index)
     view.m_routeIds.push_back(request.getRouteNames(index));
   if (request.hasHighlightRoute())  // it is drawn last
-    std::ranges::stable_partition(
-        view.m_routeIds, [&](const std::string& id) { return id != request.getHighlightRoute(); });
+    std::stable_partition(view.m_routeIds.begin(), view.m_routeIds.end(),
+                          [&](const std::string& id) { return id != request.getHighlightRoute(); });
   showRoutes(view);
 
   std::string said = view.m_routeIds.empty() ? "Disable all routes" : "Show routes: ";

@@ -109,7 +109,8 @@ void TrafficAlertsEngine::UpdateDisplay() {
 }
 
 void TrafficAlertsEngine::UpdateAudio() {
-  for (const auto& held : std::views::reverse(m_incidents)) {
+  for (auto next = m_incidents.rbegin(); next != m_incidents.rend(); ++next) {
+    const auto& held = *next;
     const Incident& incident = held->m_trafficIncident;
     if (held->m_bPlayed || !IsCameraOrSpeedTrap(incident)) continue;
     held->m_bPlayed = CallPlayTrafficAlert(incident, alertDistance(incident));

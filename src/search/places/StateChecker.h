@@ -18,7 +18,7 @@ class StateChecker {
  private:
   struct IdLatLon {
     int32_t lat, lon;
-    auto operator<=>(const IdLatLon&) const = default;
+    auto operator<=>(const IdLatLon&) const = default;  // NOLINT(modernize-use-nullptr)
   };
 
   std::vector<IdLatLon> cells_;  // sorted
