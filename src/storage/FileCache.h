@@ -37,7 +37,7 @@ enum class QzCacheAccessPolicy : int32_t {
 class FileCache {
  public:
   // Times are seconds since 1970.
-  static constexpr int32_t NeverExpires = 0x7fffffff;
+  static constexpr int32_t neverExpires = 0x7fffffff;
 
   enum class Status : int32_t {
     Missing = 0,  // also when another operation took too long
@@ -67,7 +67,7 @@ class FileCache {
 
   // The data may be null.
   Change Insert(const std::string& key, const uint8_t* data, uint32_t size,
-                int32_t expireTime = NeverExpires);
+                int32_t expireTime = neverExpires);
   // Waits for other operations no longer than the time-out. Expired entries are found too.
   FindResult Find(const std::string& key, uint32_t timeoutInMs);
   // Whether to use the entry and, if not, since when the server's version must have changed to be

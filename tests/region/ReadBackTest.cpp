@@ -653,10 +653,11 @@ class ReadBack {
   }
 
   void checkShortcuts() {
-    for (uint32_t level = region::Shortcuts::Lowest; level <= region::Shortcuts::Highest; ++level) {
+    for (uint32_t level = region::Shortcuts::lowestLevel; level <= region::Shortcuts::highestLevel;
+         ++level) {
       const std::string type = region::Sets::shortcutType(level);
       const std::string below =
-          level == region::Shortcuts::Lowest ? "RF" : region::Sets::shortcutType(level - 1);
+          level == region::Shortcuts::lowestLevel ? "RF" : region::Sets::shortcutType(level - 1);
       const std::vector<region::Shortcut>& shortcuts = sets_.shortcuts()->level(level);
       const auto point = [](RouteAttrsValue& v, bool last) {
         BinPoint end;

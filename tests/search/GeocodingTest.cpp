@@ -261,7 +261,7 @@ TEST_F(Geocoding, SearchersGiveTheFeaturesOfAStreet) {
 
   StreetQuery query(QueryType::Prefix);
   query.name = "MAIN";
-  query.box = {-BinPoint::MaxX, -BinPoint::MaxY, BinPoint::MaxX, BinPoint::MaxY};
+  query.box = {-BinPoint::maxX, -BinPoint::maxY, BinPoint::maxX, BinPoint::maxY};
   StSearcher searcher(*reader);
   EXPECT_FALSE(searcher.Search(query));  // of no admin area
   query.adminId = engine.id("AD", 0);

@@ -28,7 +28,7 @@ class FileCacheTest : public testing::Test {
   }
 
   static void insert(FileCache& cache, const std::string& key, const std::string& data,
-                     int32_t expireTime = FileCache::NeverExpires) {
+                     int32_t expireTime = FileCache::neverExpires) {
     cache.Insert(key, reinterpret_cast<const uint8_t*>(data.data()),
                  static_cast<uint32_t>(data.size()), expireTime);
   }

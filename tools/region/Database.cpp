@@ -13,7 +13,7 @@ constexpr size_t typeSize = 15, attributeNameSize = 32, fileNameSize = 64, tagSi
 
 void appendDigest(Bytes& out) {
   MD5 md5(out.data());
-  out.append({reinterpret_cast<const char*>(md5.digest()), MD5::DigestSize});
+  out.append({reinterpret_cast<const char*>(md5.digest()), MD5::digestSize});
 }
 
 // All attributes that the engine may ask for. It numbers them by these lists, and takes a name that
@@ -115,7 +115,7 @@ std::string groupFile(const std::vector<DataFile>& files) {
   out.u16(static_cast<uint32_t>(files.size()));
   for (const DataFile& file : files) {
     out.padded(file.name, fileNameSize);
-    out.append(std::string_view(file.data).substr(file.data.size() - MD5::DigestSize));
+    out.append(std::string_view(file.data).substr(file.data.size() - MD5::digestSize));
     out.u16(static_cast<uint32_t>(file.setCount)).u16(!file.tag.empty()).padded(file.tag, tagSize);
   }
 

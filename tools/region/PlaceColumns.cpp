@@ -90,14 +90,14 @@ void addPlaceColumns(const Region& region, const Sets&, FeatureSet& places) {
   places
       .add("Address", "PoiMultiAddress", 0x3010003,
            [&, none, one, counts](Bytes& out, uint32_t i) {
-             constexpr uint32_t Text = 2, Number = 1, noAdmin = 3;
+             constexpr uint32_t asText = 2, asNumber = 1, noAdmin = 3;
              const Place& place = all[i];
              counts->pack(out, place.street.empty() ? none : one);
              out.bits(noAdmin, 2);
              if (place.street.empty()) return;
-             out.bits(Text, 2);
+             out.bits(asText, 2);
              packText(out, place.street);
-             out.bits(place.houseNumber == 0 ? 0 : Number, 2);
+             out.bits(place.houseNumber == 0 ? 0 : asNumber, 2);
              if (place.houseNumber != 0) packNumber(out, place.houseNumber);
            })
       .common = Bytes().u32(static_cast<uint32_t>(table.size())).append(table).data();

@@ -134,7 +134,7 @@ void packMainStreets(Bytes& out, const Region& region, const Shortcut& shortcut)
 }
 
 void addShortcutColumns(const Region& region, const Sets& sets, FeatureSet& set, uint32_t level) {
-  constexpr uint8_t Internal = 4;
+  constexpr uint8_t insideJunction = 4;
 
   const std::vector<Shortcut>& shortcuts = sets.shortcuts()->level(level);
   auto records = std::make_shared<std::vector<RoutingRecord>>(
@@ -146,11 +146,11 @@ void addShortcutColumns(const Region& region, const Sets& sets, FeatureSet& set,
   std::vector<uint32_t> numbers;
   for (uint32_t i = 0; i < shortcuts.size(); ++i) {
     (*records)[i].length = shortcuts[i].length;
-    const bool isInternal = region.roads[shortcuts[i].roads[0].edge].subType == Internal;
+    const bool isInternal = region.roads[shortcuts[i].roads[0].edge].subType == insideJunction;
     numbers.push_back(words->number(wordOf(shortcuts[i], (*records)[i], isInternal)));
   }
   const FeatureSet& below =
-      *sets.find(level == Shortcuts::Lowest ? "RF" : Sets::shortcutType(level - 1));
+      *sets.find(level == Shortcuts::lowestLevel ? "RF" : Sets::shortcutType(level - 1));
   set.add("SC_RA", "FcShortcutAttrs", 0x3010000,
           [&, records, numbers](Bytes& out, uint32_t i) {
             const Shortcut& s = shortcuts[i];

@@ -95,7 +95,7 @@ Sets::Sets(const Region& region, const Options& options) : keyBox_(region.bounds
   file("ZipCenter", FeatureSet::Points, index, boxesOf(region.admins, centre));
   if (options.shortcuts) {
     shortcuts_ = std::make_unique<Shortcuts>(region);
-    for (uint32_t level = Shortcuts::Lowest; level <= Shortcuts::Highest; ++level)
+    for (uint32_t level = Shortcuts::lowestLevel; level <= Shortcuts::highestLevel; ++level)
       file(shortcutType(level), FeatureSet::Lines, index,
            boxesOf(shortcuts_->level(level), [&](const Shortcut& shortcut) {
              Box box;

@@ -7,7 +7,7 @@ namespace region {
 namespace {
 
 constexpr uint8_t privateRoad = 7, closed = 9;  // road types
-constexpr uint8_t Internal = 4;                 // sub type of a road inside a junction
+constexpr uint8_t insideJunction = 4;           // sub type of a road inside a junction
 
 // Every road as a chain of itself; the chains of the next level are made of these.
 std::vector<Shortcut> roadsAsShortcuts(const Region& region) {
@@ -102,7 +102,7 @@ class Level {
     const bool isAlike = a.functionClass == b.functionClass && a.through == b.through &&
                          a.hov == b.hov && flows(part, true) == flows(next, true) &&
                          flows(part, false) == flows(next, false);
-    if (!isAlike || subType(part) == Internal || subType(next) == Internal ||
+    if (!isAlike || subType(part) == insideJunction || subType(next) == insideJunction ||
         region_.roads[roadAt(next, backward)].type == closed ||
         restricted_.contains({roadAt(part, !backward), roadAt(next, backward)}))
       return false;
@@ -162,8 +162,8 @@ uint8_t UpLinks::status() const {
 Shortcuts::Shortcuts(const Region& region) {
   const std::vector<Shortcut> roads = roadsAsShortcuts(region);
   const std::vector<Shortcut>* below = &roads;
-  for (uint32_t number = Lowest; number <= Highest; ++number) {
-    std::vector<Shortcut>& shortcuts = levels_[number - Lowest];
+  for (uint32_t number = lowestLevel; number <= highestLevel; ++number) {
+    std::vector<Shortcut>& shortcuts = levels_[number - lowestLevel];
     shortcuts = Level(region, *below, number).make();
     std::vector<UpLinks>& up = upLinks_[number - 2];
     up.resize(below->size());

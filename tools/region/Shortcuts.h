@@ -41,17 +41,17 @@ struct UpLinks {
 // The shortcuts of levels 2 to 5; each level leads over all roads of at least this class.
 class Shortcuts {
  public:
-  static constexpr uint32_t Lowest = 2, Highest = 5;
+  static constexpr uint32_t lowestLevel = 2, highestLevel = 5;
 
   explicit Shortcuts(const Region& region);
 
-  const std::vector<Shortcut>& level(uint32_t level) const { return levels_[level - Lowest]; }
+  const std::vector<Shortcut>& level(uint32_t level) const { return levels_[level - lowestLevel]; }
   // By edge of a level, which is 1 for the roads. The highest level has none.
   const std::vector<UpLinks>& upLinks(uint32_t level) const { return upLinks_[level - 1]; }
 
  private:
-  std::vector<Shortcut> levels_[Highest - Lowest + 1];
-  std::vector<UpLinks> upLinks_[Highest];
+  std::vector<Shortcut> levels_[highestLevel - lowestLevel + 1];
+  std::vector<UpLinks> upLinks_[highestLevel];
 };
 
 }  // namespace region

@@ -38,18 +38,18 @@ void storeWord(uint32_t word, uint8_t* bytes) {
 // the two halves of the second round's function share no bits and may be added one by one.
 template <size_t I>
 [[gnu::always_inline]] inline void step(uint32_t (&state)[4], const uint32_t (&block)[16]) {
-  constexpr size_t Round = I / 16;
-  constexpr int rotation = rotations[Round][I % 4];
+  constexpr size_t round = I / 16;
+  constexpr int rotation = rotations[round][I % 4];
   uint32_t& a = state[(64 - I) % 4];
   const uint32_t b = state[(65 - I) % 4];
   const uint32_t c = state[(66 - I) % 4];
   const uint32_t d = state[(67 - I) % 4];
 
-  a += block[(words[Round][0] + words[Round][1] * (I % 16)) % 16] + sines[I];
-  if constexpr (Round == 0) a += d ^ (b & (c ^ d));
-  if constexpr (Round == 1) a = a + (c & ~d) + (b & d);
-  if constexpr (Round == 2) a += b ^ (c ^ d);
-  if constexpr (Round == 3) a += c ^ (b | ~d);
+  a += block[(words[round][0] + words[round][1] * (I % 16)) % 16] + sines[I];
+  if constexpr (round == 0) a += d ^ (b & (c ^ d));
+  if constexpr (round == 1) a = a + (c & ~d) + (b & d);
+  if constexpr (round == 2) a += b ^ (c ^ d);
+  if constexpr (round == 3) a += c ^ (b | ~d);
   a = (a << rotation | a >> (32 - rotation)) + b;
 }
 
@@ -70,7 +70,7 @@ void MD5::reset() {
 void MD5::transform(const uint8_t* blocks, size_t count) {
   uint32_t state[4];
   std::copy_n(state_, 4, state);
-  for (; count > 0; --count, blocks += BlockSize) {
+  for (; count > 0; --count, blocks += blockSize) {
     uint32_t block[16];
     for (size_t i = 0; i < 16; ++i) block[i] = loadWord(blocks + 4 * i);
     uint32_t next[4] = {state[0], state[1], state[2], state[3]};
@@ -84,18 +84,18 @@ void MD5::update(const void* data, size_t length) {
   finished_ = false;
   if (length == 0) return;
   const auto* bytes = static_cast<const uint8_t*>(data);
-  const size_t filled = length_ % BlockSize;
+  const size_t filled = length_ % blockSize;
   length_ += length;
   if (filled > 0) {
-    const size_t taken = std::min(length, BlockSize - filled);
+    const size_t taken = std::min(length, blockSize - filled);
     std::memcpy(buffer_ + filled, bytes, taken);
-    if (filled + taken < BlockSize) return;
+    if (filled + taken < blockSize) return;
     transform(buffer_, 1);
     bytes += taken;
     length -= taken;
   }
-  transform(bytes, length / BlockSize);
-  std::copy_n(bytes + length / BlockSize * BlockSize, length % BlockSize, buffer_);
+  transform(bytes, length / blockSize);
+  std::copy_n(bytes + length / blockSize * blockSize, length % blockSize, buffer_);
 }
 
 void MD5::update(std::ifstream& file) {
@@ -111,23 +111,23 @@ void MD5::update(std::ifstream& file) {
 const uint8_t* MD5::digest() {
   if (finished_) return digest_;
   const MD5 message = *this;  // the padding is no part of it
-  static constexpr uint8_t padding[BlockSize] = {0x80};
-  const size_t filled = length_ % BlockSize;
+  static constexpr uint8_t padding[blockSize] = {0x80};
+  const size_t filled = length_ % blockSize;
   update(padding, filled < 56 ? 56 - filled : 120 - filled);
   uint8_t bits[8];
   storeWord(static_cast<uint32_t>(message.length_ << 3), bits);
   storeWord(static_cast<uint32_t>(message.length_ >> 29), bits + 4);
   update(bits, sizeof bits);
 
-  uint8_t result[DigestSize];
+  uint8_t result[digestSize];
   for (size_t i = 0; i < 4; ++i) storeWord(state_[i], result + 4 * i);
   *this = message;
-  std::copy_n(result, DigestSize, digest_);
+  std::copy_n(result, digestSize, digest_);
   finished_ = true;
   return digest_;
 }
 
-std::string MD5::toString() { return bytesToHexString(digest(), DigestSize); }
+std::string MD5::toString() { return bytesToHexString(digest(), digestSize); }
 
 std::string MD5::bytesToHexString(const uint8_t* bytes, size_t length) {
   static constexpr char hex[] = "0123456789abcdef";

@@ -9,7 +9,7 @@
 // further pieces go on from there. For one thread at a time.
 class MD5 {
  public:
-  static constexpr size_t DigestSize = 16;
+  static constexpr size_t digestSize = 16;
 
   MD5() { reset(); }
   explicit MD5(const std::string& text) : MD5() { update(text); }
@@ -23,20 +23,20 @@ class MD5 {
   // Feeds the rest of the file and closes it; does nothing when it isn't open.
   void update(std::ifstream& file);
 
-  // DigestSize bytes that live as long as the object; the next digest replaces them.
+  // digestSize bytes that live as long as the object; the next digest replaces them.
   const uint8_t* digest();
   // The digest as 32 lower-case hexadecimal digits.
   std::string toString();
   static std::string bytesToHexString(const uint8_t* bytes, size_t length);
 
  private:
-  static constexpr size_t BlockSize = 64;
+  static constexpr size_t blockSize = 64;
 
   void transform(const uint8_t* blocks, size_t count);
 
   uint32_t state_[4];
   uint64_t length_;  // in bytes
-  uint8_t buffer_[BlockSize]{};
-  uint8_t digest_[DigestSize]{};
+  uint8_t buffer_[blockSize]{};
+  uint8_t digest_[digestSize]{};
   bool finished_;
 };

@@ -18,22 +18,22 @@ class OrvikReader;
 // searched. A text can match more keys than there is room for; the later ones are left out.
 class AttrKeys {
  public:
-  static constexpr size_t Limit = 1000;
+  static constexpr size_t mostKeys = 1000;
 
   bool add(uint32_t key) {  // false when the list is full
-    if (count_ == Limit) return false;
+    if (count_ == mostKeys) return false;
     keys_[count_++] = key;
     return true;
   }
   void clear() { count_ = 0; }
-  bool full() const { return count_ == Limit; }
+  bool full() const { return count_ == mostKeys; }
   size_t size() const { return count_; }
   uint32_t operator[](size_t i) const { return keys_[i]; }
   const uint32_t* begin() const { return keys_.data(); }
   const uint32_t* end() const { return keys_.data() + count_; }
 
  private:
-  std::array<uint32_t, Limit> keys_;
+  std::array<uint32_t, mostKeys> keys_;
   size_t count_ = 0;
 };
 

@@ -37,7 +37,7 @@ class AttrValue {
   // Writes the packed field; the number of bits written, -1 on failure.
   virtual int32_t ToOrvik(OutputStream* /*out*/) { return -1; }
   // Makes the value from the feature's other attributes; 0 on success.
-  virtual uint32_t FromFeature(const FeatureId&) { return ResultCode::NotSupported; }
+  virtual uint32_t FromFeature(const FeatureId&) { return ResultCode::notSupported; }
 
   virtual int32_t GetRelevance(const char* /*pattern*/) { return -1; }
   virtual bool EqualTo(OrvikReader*, const FeatureId&) { return false; }

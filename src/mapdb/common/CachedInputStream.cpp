@@ -33,13 +33,13 @@ bool CachedInputStream::ReadBits(void* buffer, size_t bitCount, uint64_t byteOff
 
 uint32_t FullCacheInputStream::OpenStream(const std::string& path) {
   QzFileReader reader;
-  if (!reader.Open(path)) return ResultCode::CannotOpen;
+  if (!reader.Open(path)) return ResultCode::cannotOpen;
   const size_t size = static_cast<size_t>(reader.GetFileSize());
-  if (size != reader.GetFileSize()) return ResultCode::Unreadable;
+  if (size != reader.GetFileSize()) return ResultCode::unreadable;
   content_.reset(new (std::nothrow) uint8_t[size]);
-  if (content_ && reader.ReadAt(content_.get(), size, 0) == size) return ResultCode::Success;
+  if (content_ && reader.ReadAt(content_.get(), size, 0) == size) return ResultCode::success;
   content_.reset();
-  return ResultCode::Unreadable;
+  return ResultCode::unreadable;
 }
 
 const uint8_t* FullCacheInputStream::ReadBuf(uint64_t offset, size_t length) {

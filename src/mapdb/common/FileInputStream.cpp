@@ -10,7 +10,7 @@
 namespace Qz::MapDb {
 
 uint32_t FileInputStream::OpenStream(const std::string& path) {
-  return reader_.Open(path) ? ResultCode::Success : ResultCode::CannotOpen;
+  return reader_.Open(path) ? ResultCode::success : ResultCode::cannotOpen;
 }
 
 void FileInputStream::CloseStream() {

@@ -12,7 +12,7 @@ uint32_t InputStream::Open(const std::string& path) {
   if (ResultCode::failed(result)) return result;
   if (LoadFileInfo(path)) return result;
   Close();
-  return ResultCode::Unreadable;
+  return ResultCode::unreadable;
 }
 
 void InputStream::Close() {

@@ -31,9 +31,9 @@ void FeatSetBase::Clean() {
 }
 
 uint32_t FeatSetBase::Initialize(OrvikLastError* lastError, InputStream* stream, uint32_t offset) {
-  if (offset == 0 || !registry_ || !stream || !stream->IsOpen()) return ResultCode::BadArgument;
+  if (offset == 0 || !registry_ || !stream || !stream->IsOpen()) return ResultCode::badArgument;
   const uint32_t result = load(lastError, *stream, offset);
-  if (result != ResultCode::Success) Clean();
+  if (result != ResultCode::success) Clean();
   return result;
 }
 
@@ -45,14 +45,14 @@ uint32_t FeatSetBase::load(OrvikLastError* lastError, InputStream& stream, uint3
   coverage_.max.y = header.read<int32_t>();
   const uint32_t attributesOffset = header.read<uint32_t>();
   const uint32_t spatialIndexOffset = header.read<uint32_t>();
-  if (header.failed() || !readTables(stream, attributesOffset)) return ResultCode::Unreadable;
+  if (header.failed() || !readTables(stream, attributesOffset)) return ResultCode::unreadable;
   spatialIndex_ = SpatialIndexCreator::CreateInstance(stream, spatialIndexOffset);
-  if (!spatialIndex_) return ResultCode::BadData;
+  if (!spatialIndex_) return ResultCode::badData;
   for (uint32_t number = 0; number < GetAttrCount(); ++number) {
     const uint32_t result = makeCodec(lastError, stream, number);
-    if (result != ResultCode::Success) return result;
+    if (result != ResultCode::success) return result;
   }
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 bool FeatSetBase::readTables(InputStream& stream, uint32_t offset) {
@@ -89,23 +89,23 @@ uint32_t FeatSetBase::makeCodec(OrvikLastError* lastError, InputStream& stream, 
   const RegisterAttrImpl* const plugin = registry_->FindEncoding(encoding);
   if (!plugin) {
     if (lastError)
-      lastError->SetLastErrorInfo(ResultCode::NoPlugin,
+      lastError->SetLastErrorInfo(ResultCode::noPlugin,
                                   "[ERROR] Cannot found plugin: [Name]: %s\t[Version]: %x",
                                   encoding.name, encoding.version);
-    return ResultCode::NoPlugin;
+    return ResultCode::noPlugin;
   }
   attribute.codec = plugin->create();
   attribute.destroy = plugin->destroy;
-  if (!attribute.codec) return ResultCode::NoPlugin;
+  if (!attribute.codec) return ResultCode::noPlugin;
   const uint32_t result = attribute.codec->Initialize();
-  if (result != ResultCode::Success)
-    return ResultCode::failed(result) ? result : ResultCode::BadData;
+  if (result != ResultCode::success)
+    return ResultCode::failed(result) ? result : ResultCode::badData;
   if (attribute.codec->ReadCommonData(&stream, encoding.commonDataOffset) < 0)
-    return ResultCode::BadData;
-  if (encoding.indexOffset == 0) return ResultCode::Success;
+    return ResultCode::badData;
+  if (encoding.indexOffset == 0) return ResultCode::success;
   attribute.index = AttributeIndex::Read(stream, encoding.indexOffset, number, attribute.codec,
                                          spatialIndex_.get());
-  return attribute.index ? ResultCode::Success : ResultCode::BadData;
+  return attribute.index ? ResultCode::success : ResultCode::badData;
 }
 
 void FeatSetBase::MapAttr(uint32_t number, uint32_t globalId) {

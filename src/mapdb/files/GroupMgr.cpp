@@ -180,25 +180,25 @@ AttrNameList* FeatAttrList::GetAttrNameList(const FeatType& type) {
 
 uint32_t GroupMgr::OpenFile(const std::string& path) {
   FileInputStream stream;
-  if (ResultCode::failed(stream.Open(path))) return ResultCode::CannotOpen;
+  if (ResultCode::failed(stream.Open(path))) return ResultCode::cannotOpen;
   StreamCursor header(stream, 0);
   const uint32_t magic = header.read<uint32_t>();
   const uint32_t filesOffset = header.read<uint32_t>();
   const uint32_t attributesOffset = header.read<uint32_t>();
   const uint32_t digestOffset = header.read<uint32_t>();
-  if (header.failed()) return ResultCode::Unreadable;
-  if (magic != magicNumber) return ResultCode::BadData;
+  if (header.failed()) return ResultCode::unreadable;
+  if (magic != magicNumber) return ResultCode::badData;
 
   Md5Result computed, stored;
   if (!MD5Encoder::Calculate(stream, digestOffset, computed) ||
       !StreamCursor(stream, digestOffset).copy(stored.data(), stored.size()))
-    return ResultCode::TooShort;
-  if (computed != stored) return ResultCode::BadData;
+    return ResultCode::tooShort;
+  if (computed != stored) return ResultCode::badData;
 
   if (!files.FromFile(stream, filesOffset) || !attributes.FromFile(stream, attributesOffset))
-    return ResultCode::BadGroupFile;
+    return ResultCode::badGroupFile;
   opened_ = true;
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 bool GroupMgr::WriteToFile(const std::string& path) const {

@@ -13,7 +13,7 @@ std::unique_ptr<InputStream> IoLayer::CreateStream(ORVIK_OPEN_MODE mode) {
 uint32_t IoLayer::OpenStream(std::unique_ptr<InputStream>& stream, const std::string& path,
                              ORVIK_OPEN_MODE mode, bool registerFile) {
   std::unique_ptr<InputStream> created = CreateStream(mode);
-  if (!created) return ResultCode::NotSupported;
+  if (!created) return ResultCode::notSupported;
   const uint32_t result = created->Open(path);
   if (ResultCode::failed(result)) created.reset();
   if (registerFile) RegisterFile(mode, path);

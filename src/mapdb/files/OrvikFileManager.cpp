@@ -47,7 +47,7 @@ std::atomic<uint32_t> lastGeneration{0};
 
 uint32_t OrvikFileManager::OpenGrpFile(OrvikLastError* lastError, IoLayer& ioLayer,
                                        const std::string& path, ORVIK_OPEN_MODE mode) {
-  if (!files_.empty()) return ResultCode::AlreadyOpen;
+  if (!files_.empty()) return ResultCode::alreadyOpen;
   const uint32_t result = openGroup(lastError, ioLayer, path, mode);
   if (ResultCode::failed(result)) Reset(ioLayer);
   return result;
@@ -56,7 +56,7 @@ uint32_t OrvikFileManager::OpenGrpFile(OrvikLastError* lastError, IoLayer& ioLay
 uint32_t OrvikFileManager::openGroup(OrvikLastError* lastError, IoLayer& ioLayer,
                                      const std::string& path, ORVIK_OPEN_MODE mode) {
   GroupMgr group;
-  if (group.OpenFile(path) != ResultCode::Success) return ResultCode::BadGroupFile;
+  if (group.OpenFile(path) != ResultCode::success) return ResultCode::badGroupFile;
   groupOpened_ = true;
   fillGlobalKeyTable(group.attributes);
   for (const FileRecord& record : group.files.GetRecords()) {
@@ -64,7 +64,7 @@ uint32_t OrvikFileManager::openGroup(OrvikLastError* lastError, IoLayer& ioLayer
     if (ResultCode::failed(result)) return result;
   }
   SetAllRegionActive();
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLayer,
@@ -72,7 +72,7 @@ uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLaye
                                       ORVIK_OPEN_MODE mode) {
   if (record.kind > FileRecord::OnDemand || !staysInside(record.name) ||
       featSets_.size() + record.featSetCount > noFeatSet)
-    return ResultCode::BadGroupFile;
+    return ResultCode::badGroupFile;
   auto info = std::make_unique<OrvikTagFileInfo>();
   info->fileId = static_cast<uint16_t>(files_.size());
   info->mode = mode;
@@ -93,35 +93,35 @@ uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLaye
   } else {
     auto file = std::make_unique<OrvikFile>(info->fileId, OrvikFile::AtOnce, info->tag);
     const uint32_t result = file->OpenFile(lastError, env_, ioLayer, info->path, mode);
-    if (result != ResultCode::Success) return result;
+    if (result != ResultCode::success) return result;
     if (file->GetChecksum() != record.digest || file->GetItems().size() < record.featSetCount ||
         !addFeatSets(*file, info->firstFeatSet, info->featSetCount))
-      return ResultCode::BadGroupFile;
+      return ResultCode::badGroupFile;
     publish(ioLayer, std::move(file));
     info->status = OrvikTagFileInfo::Open;
   }
   infosByTag_[info->tag].push_back(info.get());
   infos_.push_back(std::move(info));
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 uint32_t OrvikFileManager::OpenFile(OrvikLastError* lastError, IoLayer& ioLayer,
                                     const std::string& path, ORVIK_OPEN_MODE mode) {
-  if (groupOpened_) return ResultCode::AlreadyOpen;
-  if (path.empty()) return ResultCode::BadArgument;
-  if (!env_) return ResultCode::NoEnvironment;
+  if (groupOpened_) return ResultCode::alreadyOpen;
+  if (path.empty()) return ResultCode::badArgument;
+  if (!env_) return ResultCode::noEnvironment;
   const uint16_t fileId = static_cast<uint16_t>(files_.size());
   auto file = std::make_unique<OrvikFile>(fileId, OrvikFile::Alone, "");
-  if (file->OpenFile(lastError, env_, ioLayer, path, mode) != ResultCode::Success ||
+  if (file->OpenFile(lastError, env_, ioLayer, path, mode) != ResultCode::success ||
       featSets_.size() + file->GetItems().size() > noFeatSet)
-    return ResultCode::CannotOpen;
+    return ResultCode::cannotOpen;
   const uint16_t firstSlot = GetFeatSetNumber();
   for (size_t i = 0; i < file->GetItems().size(); ++i) featSets_.emplace_back(nullptr);
   files_.emplace_back(nullptr);
   addFeatSets(*file, firstSlot, static_cast<uint16_t>(file->GetItems().size()));
   ioLayer.ReserveFile(mode, path);
   publish(ioLayer, std::move(file));
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 bool OrvikFileManager::addFeatSets(const OrvikFile& file, uint16_t firstSlot, uint16_t count) {
@@ -129,7 +129,7 @@ bool OrvikFileManager::addFeatSets(const OrvikFile& file, uint16_t firstSlot, ui
   for (uint16_t i = 0; i < count && i < file.GetItems().size(); ++i) {
     const FeatSetItem& item = *file.GetItems()[i];
     item.featSet->SetId(static_cast<uint16_t>(firstSlot + i));
-    if (updateAttrMapping(item) != ResultCode::Success) mapped = false;
+    if (updateAttrMapping(item) != ResultCode::success) mapped = false;
     featSets_[firstSlot + i].store(&item, std::memory_order_release);
   }
   return mapped;
@@ -145,58 +145,58 @@ void OrvikFileManager::publish(IoLayer& ioLayer, std::unique_ptr<OrvikFile> file
 
 uint32_t OrvikFileManager::openTaggedFile(OrvikLastError* lastError, IoLayer& ioLayer,
                                           OrvikTagFileInfo* info) {
-  if (info->status == OrvikTagFileInfo::Open) return ResultCode::NothingToOpen;
+  if (info->status == OrvikTagFileInfo::Open) return ResultCode::nothingToOpen;
   if (!IsRegionActive(info->tag)) {
     info->status = OrvikTagFileInfo::NotOpen;
-    return ResultCode::RegionNotActive;
+    return ResultCode::regionNotActive;
   }
   const auto stamp = stampOf(info->path);
   if (!stamp) {
     info->status = OrvikTagFileInfo::Missing;
-    return ResultCode::NoSuchFile;
+    return ResultCode::noSuchFile;
   }
   info->status = OrvikTagFileInfo::Failed;
-  if (stamp == info->refused) return ResultCode::CannotOpen;
+  if (stamp == info->refused) return ResultCode::cannotOpen;
   auto file =
       std::make_unique<OrvikFile>(info->fileId, static_cast<int32_t>(info->kind), info->tag);
   const uint32_t result = file->OpenFile(lastError, env_, ioLayer, info->path, info->mode);
-  if (result != ResultCode::Success || file->GetChecksum() != info->digest) {
-    const bool mayPass = result == ResultCode::CannotOpen || result == ResultCode::NoPlugin;
+  if (result != ResultCode::success || file->GetChecksum() != info->digest) {
+    const bool mayPass = result == ResultCode::cannotOpen || result == ResultCode::noPlugin;
     if (!mayPass) info->refused = stamp;
-    return ResultCode::CannotOpen;
+    return ResultCode::cannotOpen;
   }
   addFeatSets(*file, info->firstFeatSet, info->featSetCount);
   publish(ioLayer, std::move(file));
   info->status = OrvikTagFileInfo::Open;
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 uint32_t OrvikFileManager::OpenFileByFileID(OrvikLastError* lastError, IoLayer& ioLayer,
                                             uint16_t fileId) {
-  if (!groupOpened_) return ResultCode::NothingToOpen;
-  if (fileId >= infos_.size()) return ResultCode::BadArgument;
+  if (!groupOpened_) return ResultCode::nothingToOpen;
+  if (fileId >= infos_.size()) return ResultCode::badArgument;
   return openTaggedFile(lastError, ioLayer, infos_[fileId].get());
 }
 
 uint32_t OrvikFileManager::OpenFileByFSID(OrvikLastError* lastError, IoLayer& ioLayer,
                                           uint16_t featSetId) {
-  if (!groupOpened_ || GetFeatSetItem(featSetId)) return ResultCode::NothingToOpen;
+  if (!groupOpened_ || GetFeatSetItem(featSetId)) return ResultCode::nothingToOpen;
   for (const auto& info : infos_)
     if (featSetId >= info->firstFeatSet && featSetId - info->firstFeatSet < info->featSetCount)
       return openTaggedFile(lastError, ioLayer, info.get());
-  return ResultCode::BadArgument;
+  return ResultCode::badArgument;
 }
 
 uint32_t OrvikFileManager::OpenFileByTag(OrvikLastError* lastError, IoLayer& ioLayer,
                                          const char* tag) {
-  if (!groupOpened_) return ResultCode::NothingToOpen;
-  if (tag && !GetFileIdByTag(tag)) return ResultCode::BadArgument;
-  uint32_t result = ResultCode::NothingToOpen;
+  if (!groupOpened_) return ResultCode::nothingToOpen;
+  if (tag && !GetFileIdByTag(tag)) return ResultCode::badArgument;
+  uint32_t result = ResultCode::nothingToOpen;
   for (const auto& [name, infos] : infosByTag_)
     if (!tag || name == tag)
       for (OrvikTagFileInfo* const info : infos)
-        if (openTaggedFile(lastError, ioLayer, info) == ResultCode::Success)
-          result = ResultCode::Success;
+        if (openTaggedFile(lastError, ioLayer, info) == ResultCode::success)
+          result = ResultCode::success;
   return result;
 }
 
@@ -310,14 +310,14 @@ uint32_t OrvikFileManager::updateAttrMapping(const FeatSetItem& item) {
       row.add(item.featSet->GetAttrName(a));
   }
   const KeyRow* const row = findRow(item.type);
-  if (!row) return ResultCode::Unreadable;
-  uint32_t result = ResultCode::Success;
+  if (!row) return ResultCode::unreadable;
+  uint32_t result = ResultCode::success;
   for (uint32_t a = 0; a < item.featSet->GetAttrCount(); ++a) {
     const AttributeKey* const key = row->find(item.featSet->GetAttrName(a));
     if (key)
       item.featSet->MapAttr(a, key->id);
     else if (row->keys.size() < FeatSetBase::mappedAttrs)
-      result = ResultCode::Unreadable;
+      result = ResultCode::unreadable;
   }
   return result;
 }

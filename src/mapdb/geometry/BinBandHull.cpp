@@ -28,8 +28,8 @@ void BinBandHull::GetBoundingBox(BinRectangle& box) const {
   box.Union(points.data(), points.size());
   const double farthest = std::max(std::abs(1.0 * box.min.y), std::abs(1.0 * box.max.y));
   const double high = latitudeMargin(width), wide = longitudeMargin(width, farthest);
-  box.min = {moved(box.min.x, -wide, BinPoint::MaxX), moved(box.min.y, -high, BinPoint::MaxY)};
-  box.max = {moved(box.max.x, wide, BinPoint::MaxX), moved(box.max.y, high, BinPoint::MaxY)};
+  box.min = {moved(box.min.x, -wide, BinPoint::maxX), moved(box.min.y, -high, BinPoint::maxY)};
+  box.max = {moved(box.max.x, wide, BinPoint::maxX), moved(box.max.y, high, BinPoint::maxY)};
 }
 
 }  // namespace Qz::MapDb

@@ -33,7 +33,7 @@ BinPoint BinPoint::FromLatLon(std::string_view lat, std::string_view lon) {
 }
 
 BinPoint BinPoint::FromLatLon(int32_t lat, int32_t lon) {
-  return {std::clamp(lon, -MaxX, MaxX), std::clamp(lat, -MaxY, MaxY)};
+  return {std::clamp(lon, -maxX, maxX), std::clamp(lat, -maxY, maxY)};
 }
 
 }  // namespace Qz::MapDb

@@ -14,11 +14,11 @@ inline int32_t toInt32(double value) {
 
 // A place in millionths of a degree, longitude first.
 struct BinPoint {
-  static constexpr int32_t MaxX = 180000000;
-  static constexpr int32_t MaxY = 90000000;
+  static constexpr int32_t maxX = 180000000;
+  static constexpr int32_t maxY = 90000000;
 
-  int32_t x = MaxX + 1;  // longitude; a point that was never set lies outside the world
-  int32_t y = MaxY + 1;  // latitude
+  int32_t x = maxX + 1;  // longitude; a point that was never set lies outside the world
+  int32_t y = maxY + 1;  // latitude
 
   BinPoint() = default;
   BinPoint(int32_t longitude, int32_t latitude) : x(longitude), y(latitude) {}
@@ -30,7 +30,7 @@ struct BinPoint {
 
   double GetLatitude() const { return y / 1e6; }
   double GetLongitude() const { return x / 1e6; }
-  bool IsValid() const { return x >= -MaxX && x <= MaxX && y >= -MaxY && y <= MaxY; }
+  bool IsValid() const { return x >= -maxX && x <= maxX && y >= -maxY && y <= maxY; }
 
   // The dot product of both as vectors in degrees.
   double DotMetrix(const BinPoint& other) const {

@@ -31,8 +31,8 @@ struct NAV_StreetName {
 
 // A camera on a road; what is not known is -1.
 struct SpeedCamera {
-  int32_t longitude = BinPoint::MaxX + 1;  // millionths of a degree
-  int32_t latitude = BinPoint::MaxY + 1;
+  int32_t longitude = BinPoint::maxX + 1;  // millionths of a degree
+  int32_t latitude = BinPoint::maxY + 1;
   int32_t angle = -1;
   int32_t speedLimit = -1;
   int32_t speedCategory = -1;

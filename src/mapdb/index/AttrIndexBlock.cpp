@@ -33,14 +33,14 @@ bool IndexBytes::read(InputStream& stream, uint64_t offset, size_t size) {
 
 size_t AttrIndex2ndLvBlock::ByteSize(InputStream& stream, uint32_t offset) {
   StreamCursor cursor(stream, offset);
-  const uint64_t size = uint64_t{cursor.read<uint32_t>()} * ItemSize;
+  const uint64_t size = uint64_t{cursor.read<uint32_t>()} * itemSize;
   return size <= cursor.left() && !cursor.failed() ? static_cast<size_t>(size) + 4 : 0;
 }
 
 size_t AttrIndex2ndLvBlock::FromInputStream(InputStream& stream, uint32_t offset) {
   const size_t size = ByteSize(stream, offset);
   if (size <= 4 || !bytes_.read(stream, uint64_t{offset} + 4, size - 4)) return 0;
-  count_ = static_cast<uint32_t>((size - 4) / ItemSize);
+  count_ = static_cast<uint32_t>((size - 4) / itemSize);
   return size;
 }
 
@@ -68,11 +68,11 @@ void AttrIndex3rdLv::Store(uint8_t* bytes) const {
 }
 
 size_t AttrIndex3rdLv::TotalSize() const {
-  return StoredSize + (count <= 2 ? 0 : (size_t{width} * (count - 2) + 7) / 8);
+  return storedSize + (count <= 2 ? 0 : (size_t{width} * (count - 2) + 7) / 8);
 }
 
 size_t AttrIndex3rdLvBlock::ByteSize(InputStream& stream, uint32_t offset) {
-  uint8_t bytes[AttrIndex3rdLv::StoredSize];
+  uint8_t bytes[AttrIndex3rdLv::storedSize];
   StreamCursor cursor(stream, offset);
   if (!cursor.copy(bytes, sizeof bytes)) return 0;
   const AttrIndex3rdLv head = AttrIndex3rdLv::Load(bytes);
@@ -88,7 +88,7 @@ size_t AttrIndex3rdLvBlock::FromInputStream(InputStream& stream, uint32_t offset
 
 bool AttrIndex3rdLvBlock::FromBuffer(const uint8_t* bytes, size_t size) {
   const AttrIndex3rdLv head =
-      bytes && size >= AttrIndex3rdLv::StoredSize ? AttrIndex3rdLv::Load(bytes) : AttrIndex3rdLv{};
+      bytes && size >= AttrIndex3rdLv::storedSize ? AttrIndex3rdLv::Load(bytes) : AttrIndex3rdLv{};
   if (!head.IsValid() || head.TotalSize() > size) return false;
   head_ = head;
   bytes_.borrow(bytes);
@@ -99,8 +99,8 @@ uint32_t AttrIndex3rdLvBlock::GetFeatIndex(uint32_t i) const {
   if (i == 0) return head_.first;
   if (i + 1 == head_.count) return head_.last;
   BitStream stream;
-  stream.SetReadStream(bytes_.data() + AttrIndex3rdLv::StoredSize,
-                       head_.TotalSize() - AttrIndex3rdLv::StoredSize);
+  stream.SetReadStream(bytes_.data() + AttrIndex3rdLv::storedSize,
+                       head_.TotalSize() - AttrIndex3rdLv::storedSize);
   stream.SeekRead(size_t{head_.width} * (i - 1));
   return head_.GetEst(i) - stream.ReadBits(head_.width) - head_.bias;
 }
@@ -132,8 +132,8 @@ uint32_t FeatIndexCompress::FillData(const uint32_t* indexes, uint32_t count, ui
     const uint32_t spread = static_cast<uint32_t>(largest) - static_cast<uint32_t>(smallest);
     const unsigned width = std::max(1u, static_cast<unsigned>(std::bit_width(spread)));
     const uint64_t bits = uint64_t{end - 1} * width;
-    if (AttrIndex3rdLv::StoredSize + (bits + 7) / 8 >= maxBytes) break;
-    const double cost = static_cast<double>(bits + 8 * AttrIndex3rdLv::StoredSize) / (end + 1.0);
+    if (AttrIndex3rdLv::storedSize + (bits + 7) / 8 >= maxBytes) break;
+    const double cost = static_cast<double>(bits + 8 * AttrIndex3rdLv::storedSize) / (end + 1.0);
     if (cost < best) {
       best = cost;
       head = {indexes[0], indexes[end], static_cast<uint32_t>(smallest), width, end + 1};
@@ -154,8 +154,8 @@ size_t FeatIndexCompress::Compress(const uint32_t* indexes, uint32_t count, uint
     std::vector<uint8_t>& block = blocks.emplace_back(head.TotalSize());
     head.Store(block.data());
     BitStream stream;
-    stream.SetWriteStream(block.data() + AttrIndex3rdLv::StoredSize,
-                          block.size() - AttrIndex3rdLv::StoredSize);
+    stream.SetWriteStream(block.data() + AttrIndex3rdLv::storedSize,
+                          block.size() - AttrIndex3rdLv::storedSize);
     for (const uint32_t residual : residuals) stream.WriteBits(residual, head.width);
     largest = std::max(largest, block.size());
     indexes += taken;

@@ -41,7 +41,7 @@ class AttrIndex2ndLvBlock {
 
   uint32_t GetCount() const { return count_; }
   Item GetItem(uint32_t i) const {
-    const uint8_t* const item = bytes_.data() + i * ItemSize;
+    const uint8_t* const item = bytes_.data() + i * itemSize;
     return {LoadLittle<uint32_t>(item), LoadLittle<uint32_t>(item + 4),
             LoadLittle<uint32_t>(item + 8)};
   }
@@ -51,7 +51,7 @@ class AttrIndex2ndLvBlock {
   uint32_t FirstBeyond(uint32_t key) const;
 
  private:
-  static constexpr size_t ItemSize = 12;
+  static constexpr size_t itemSize = 12;
 
   IndexBytes bytes_;  // of the items
   uint32_t count_ = 0;
@@ -60,7 +60,7 @@ class AttrIndex2ndLvBlock {
 // The head of a list of feature indexes that grow almost evenly: each inner one is stored as its
 // distance from the straight line between the first and the last.
 struct AttrIndex3rdLv {
-  static constexpr size_t StoredSize = 16;
+  static constexpr size_t storedSize = 16;
 
   uint32_t first = 0;
   uint32_t last = 0;

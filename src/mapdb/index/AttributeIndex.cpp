@@ -24,7 +24,7 @@ uint32_t AttributeIndex::Find(uint32_t attributeKey) const {
   const auto keyAt = [this](uint32_t i) { return LoadLittle<uint32_t>(&table_[i * size_t{8}]); };
   const uint32_t found =
       FirstWith(0, GetCount(), [&](uint32_t i) { return keyAt(i) >= attributeKey; });
-  return found < GetCount() && keyAt(found) == attributeKey ? found : None;
+  return found < GetCount() && keyAt(found) == attributeKey ? found : notFound;
 }
 
 bool AttributeIndex::Get2ndLvBlock(InputStream& stream, uint32_t firstLevelIndex,

@@ -28,9 +28,9 @@ class AttributeIndex {
   const AttrImplBase& GetCodec() const { return *codec_; }
   const SpatialIndex& GetSpatialIndex() const { return *spatialIndex_; }
 
-  static constexpr uint32_t None = 0xFFFFFFFF;
+  static constexpr uint32_t notFound = 0xFFFFFFFF;
   uint32_t GetCount() const { return static_cast<uint32_t>(table_.size() / 8); }
-  uint32_t Find(uint32_t attributeKey) const;  // the first-level index of the key, or None
+  uint32_t Find(uint32_t attributeKey) const;  // the first-level index of the key, or notFound
   uint32_t GetOffset(uint32_t firstLevelIndex) const {
     return LoadLittle<uint32_t>(&table_[firstLevelIndex * size_t{8} + 4]);
   }

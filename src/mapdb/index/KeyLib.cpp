@@ -18,8 +18,8 @@ bool Box::Overlap(const Box& other, std::vector<Box>& parts) const {
     if (part.sw.lat < part.ne.lat && part.sw.lon < part.ne.lon) parts.push_back(part);
   };
   if (IsCrossing()) {
-    add(-BinPoint::MaxX, ne.lon);
-    add(sw.lon, BinPoint::MaxX);
+    add(-BinPoint::maxX, ne.lon);
+    add(sw.lon, BinPoint::maxX);
   } else {
     add(sw.lon, ne.lon);
   }

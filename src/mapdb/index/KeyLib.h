@@ -21,7 +21,7 @@ struct SpatialKeyRange {
 namespace Qz::MapDb::KeyLib {
 
 using Key = uint64_t;
-inline constexpr Key NoKey = ~Key{0};
+inline constexpr Key noKey = ~Key{0};
 
 // A place in millionths of a degree, latitude first.
 struct PointLL {
@@ -48,7 +48,7 @@ struct Box {
   bool Overlap(const Box& other, std::vector<Box>& parts) const;
 };
 
-inline constexpr int32_t FullTurn = 360000000;
+inline constexpr int32_t fullTurn = 360000000;
 
 // Puts ranges in order and joins those that overlap or follow each other.
 void SortAndJoin(std::vector<SpatialKeyRange>& ranges);

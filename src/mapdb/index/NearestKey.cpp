@@ -27,7 +27,7 @@ class NearestKeySearch {
     visit(root, true);
   }
 
-  Key best = NoKey;
+  Key best = noKey;
   uint64_t distance = ~uint64_t{0};
 
  private:

@@ -11,7 +11,7 @@ namespace Qz::MapDb::KeyLib {
 
 // What one cell holds of an area: the holes that lie wholly in it, and stretches of other rings.
 struct PolygonCell {
-  Key key = NoKey;
+  Key key = noKey;
   BinRectangle box;
   std::vector<uint32_t> wholeRings;
   std::vector<EntryExitPair> pairs;

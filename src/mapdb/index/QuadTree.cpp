@@ -128,7 +128,7 @@ void findDeepest(const QuadTree& tree, const Area& area, const Cell& cell, int& 
   if (area.relate(cell.loose()) != Relation::Inside) return;
   if (cell.level >= level) {
     level = cell.level;
-    key = tree.hasKey(cell) ? tree.lastKey(cell) : NoKey;
+    key = tree.hasKey(cell) ? tree.lastKey(cell) : noKey;
   }
   if (cell.level == tree.deepestLevel()) return;
   for (int position = 0; position < 4; ++position)
@@ -167,14 +167,14 @@ Cell QuadTree::child(const Cell& parent, int position) const {
 
 Key QuadTree::KeyForObject(const BinPoint& point) const {
   int level = 0;
-  Key key = NoKey;
+  Key key = noKey;
   findDeepest(*this, PointArea{point}, root_, level, key);
   return key;
 }
 
 Key QuadTree::KeyForObject(const BinRectangle& box) const {
   int level = 0;
-  Key key = NoKey;
+  Key key = noKey;
   findDeepest(*this, BoxArea{box}, root_, level, key);
   return key;
 }

@@ -50,10 +50,10 @@ struct UsedKeys {
 // end with its own, and neighbours mostly have near ones. Constant after construction.
 class QuadTree {
  public:
-  static constexpr int DeepestLevel = 15;  // keys have 32 bits in the files
+  static constexpr int levelLimit = 15;  // keys have 32 bits in the files
 
   QuadTree() = default;
-  // 0 <= firstLevel <= deepestLevel <= DeepestLevel.
+  // 0 <= firstLevel <= deepestLevel <= levelLimit.
   QuadTree(const BinRectangle& root, int32_t rootMargin, int firstLevel, int deepestLevel);
 
   const Cell& root() const { return root_; }
@@ -64,7 +64,7 @@ class QuadTree {
   bool hasKey(const Cell& cell) const { return cell.level >= firstKeyed_; }
   Key lastKey(const Cell& cell) const { return cell.first + counts_[cell.level] - 1; }  // its own
 
-  // The key of the deepest cell that takes the object, of several the last one; else NoKey.
+  // The key of the deepest cell that takes the object, of several the last one; else noKey.
   Key KeyForObject(const BinPoint& point) const;
   Key KeyForObject(const BinRectangle& box) const;
 
@@ -89,7 +89,7 @@ class QuadTree {
   Cell root_;
   int firstKeyed_ = 0;
   int deepest_ = 0;
-  std::array<Key, DeepestLevel + 1> counts_{};  // keys in the tree below a cell, by its level
+  std::array<Key, levelLimit + 1> counts_{};  // keys in the tree below a cell, by its level
 };
 
 }  // namespace Qz::MapDb::KeyLib

@@ -11,7 +11,7 @@ namespace Qz::MapDb {
 namespace {
 
 // What one block costs beyond its items: its header and its place in the block table.
-constexpr uint64_t bitsPerBlock = 8 * (SecondLevelBlock::HeaderSize + 8);
+constexpr uint64_t bitsPerBlock = 8 * (SecondLevelBlock::headerSize + 8);
 constexpr double mostBitsPerItem = 256;
 
 // How far the items lie below the straight line from the first of them on.
@@ -43,7 +43,7 @@ bool SecondLevelBlock::SetInBuffer(const uint8_t* bytes, size_t size) {
   owned_.reset();
   header_ = {};
   packed_ = nullptr;
-  if (!bytes || size < HeaderSize) return false;
+  if (!bytes || size < headerSize) return false;
   const auto word = [bytes](size_t i) { return LoadLittle<uint32_t>(bytes + 4 * i); };
   Header header;
   header.start = {word(0), word(1)};
@@ -58,7 +58,7 @@ bool SecondLevelBlock::SetInBuffer(const uint8_t* bytes, size_t size) {
       SizeOf(bytes) > size)
     return false;
   setHeader(header);
-  packed_ = bytes + HeaderSize;
+  packed_ = bytes + headerSize;
   return true;
 }
 
@@ -66,7 +66,7 @@ uint64_t SecondLevelBlock::SizeOf(const uint8_t* header) {
   const uint64_t bits =
       uint64_t{LoadLittle<uint32_t>(header + 20)} + LoadLittle<uint32_t>(header + 24);
   // Widths are at most 32 bits; larger ones must not wrap the product.
-  return HeaderSize +
+  return headerSize +
          (LoadLittle<uint32_t>(header + 16) * std::min<uint64_t>(bits, 1 << 20) + 7) / 8;
 }
 
@@ -130,7 +130,7 @@ bool SecondLevelBlock::Fill(const SpatialKeyDwordItem* items, uint32_t n) {
       addresses.add(items[j].address);
     }
     const uint64_t bits = i * (keys.width() + addresses.width());
-    if (HeaderSize + (bits + 7) / 8 >= largestSize_) {
+    if (headerSize + (bits + 7) / 8 >= largestSize_) {
       if (best < smallestCount_) return false;
       break;
     }
@@ -158,7 +158,7 @@ std::vector<uint8_t> SecondLevelBlock::Encode() const {
                             static_cast<uint32_t>(header_.smallestAddress)};
   for (size_t i = 0; i < std::size(words); ++i) StoreLittle(&bytes[4 * i], words[i]);
   BitStream stream;
-  stream.SetWriteStream(bytes.data() + HeaderSize, bytes.size() - HeaderSize);
+  stream.SetWriteStream(bytes.data() + headerSize, bytes.size() - headerSize);
   for (const SpatialKeyDwordItem& residual : residuals_) {
     stream.WriteBits(residual.key, header_.keyBits);
     stream.WriteBits(residual.address, header_.addressBits);

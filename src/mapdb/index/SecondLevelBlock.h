@@ -21,7 +21,7 @@ struct SpatialKeyDwordItem {
 // item holds only its distance from the straight line through the block.
 class SecondLevelBlock {
  public:
-  static constexpr size_t HeaderSize = 36;
+  static constexpr size_t headerSize = 36;
 
   // Reading. The block keeps the given bytes in use; false, and an empty block, when they are none.
   // There may be more of them than the block takes.
@@ -32,7 +32,7 @@ class SecondLevelBlock {
   static uint64_t SizeOf(const uint8_t* header);
 
   uint32_t GetCount() const { return header_.count; }
-  size_t GetSize() const { return HeaderSize + packedSize(); }
+  size_t GetSize() const { return headerSize + packedSize(); }
   // Where the record at a position begins; behind the last one, where that ends.
   uint32_t GetAddress(uint32_t position) const {
     return position < header_.count ? addressAt(position) : header_.end.address;

@@ -136,7 +136,7 @@ size_t SpatialIndexTwoLevel::blockSize(InputStream& stream, uint32_t blockNumber
     const uint32_t end = GetBlockOffset(blockNumber + 1);
     size = end > offset ? end - offset : 0;
   } else {
-    uint8_t header[SecondLevelBlock::HeaderSize];
+    uint8_t header[SecondLevelBlock::headerSize];
     StreamCursor cursor(stream, offset);
     if (!cursor.copy(header, sizeof header)) return 0;
     size = SecondLevelBlock::SizeOf(header);

@@ -42,9 +42,9 @@ class SpatialIndex {
   // The keys of all features, when they are in memory; else null.
   virtual const KeyLib::UsedKeys* GetUsedKeys() const { return nullptr; }
 
-  static constexpr uint32_t KeyOfNone = 0xFFFFFFFE;  // stored for a feature without a key
+  static constexpr uint32_t keyOfNone = 0xFFFFFFFE;  // stored for a feature without a key
   static uint64_t widenKey(uint32_t stored) {
-    return stored == KeyOfNone ? ~uint64_t{1} : stored == 0xFFFFFFFF ? ~uint64_t{0} : stored;
+    return stored == keyOfNone ? ~uint64_t{1} : stored == 0xFFFFFFFF ? ~uint64_t{0} : stored;
   }
 
  protected:
@@ -60,7 +60,7 @@ class SpatialIndex {
 
 class SpatialIndexCreator {
  public:
-  static constexpr size_t HeaderSize = 36;
+  static constexpr size_t headerSize = 36;
 
   // Reads the index whose header lies at the offset; null when it is of no known kind or damaged.
   static std::unique_ptr<SpatialIndex> CreateInstance(InputStream& stream, uint32_t offset);

@@ -11,15 +11,15 @@ namespace {
 
 using KeyLib::Box;
 using KeyLib::Key;
-using KeyLib::NoKey;
+using KeyLib::noKey;
 using KeyLib::PointLL;
 
 constexpr float largestMargin = 2;       // against the height of a cell
 constexpr int32_t largestX = 400000000;  // keeps all sums of the key plane in 32 bits
 
 int32_t referenceLatitude(const Box& box) {
-  const int32_t south = std::min(box.sw.lat, BinPoint::MaxY);
-  const int32_t north = std::max(box.ne.lat, -BinPoint::MaxY);
+  const int32_t south = std::min(box.sw.lat, BinPoint::maxY);
+  const int32_t north = std::max(box.ne.lat, -BinPoint::maxY);
   if (north > 0 && south < 0) return north <= -south ? south / 2 : north / 2;
   return (north + south) / 2;
 }
@@ -27,7 +27,7 @@ int32_t referenceLatitude(const Box& box) {
 // The key plane's root box: square on the ground at the reference latitude, it may reach beyond the
 // key box to the north or east.
 BinRectangle rootBox(const Box& box, double scale) {
-  const int32_t west = box.sw.lon - (box.sw.lon > box.ne.lon ? KeyLib::FullTurn : 0);
+  const int32_t west = box.sw.lon - (box.sw.lon > box.ne.lon ? KeyLib::fullTurn : 0);
   const int32_t width = toInt32(std::floor(0.5 + (static_cast<double>(box.ne.lon) - west) * scale));
   const int32_t side = std::max(width, box.ne.lat - box.sw.lat);
   const double x = std::floor(side / scale + 0.5);
@@ -42,7 +42,7 @@ KeyLib::QuadTree makeTree(const Box& box, int32_t reference, int firstLevel, int
 }
 
 int32_t clampWidth(double millionths) {
-  return toInt32(std::clamp<double>(millionths, 0, KeyLib::FullTurn));
+  return toInt32(std::clamp<double>(millionths, 0, KeyLib::fullTurn));
 }
 
 }  // namespace
@@ -51,11 +51,11 @@ bool SpatialKeyGenerator::IsValid(const Box& box, int32_t firstLevel, int32_t de
                                   float marginFactor) {
   // One unit beyond the world is what an unset place holds.
   const auto isPlace = [](const PointLL& p) {
-    return std::abs(int64_t{p.lat}) <= BinPoint::MaxY + 1 &&
-           std::abs(int64_t{p.lon}) <= BinPoint::MaxX + 1;
+    return std::abs(int64_t{p.lat}) <= BinPoint::maxY + 1 &&
+           std::abs(int64_t{p.lon}) <= BinPoint::maxX + 1;
   };
   return isPlace(box.sw) && isPlace(box.ne) && box.sw.lat <= box.ne.lat && firstLevel >= 0 &&
-         firstLevel <= deepestLevel && deepestLevel <= KeyLib::QuadTree::DeepestLevel &&
+         firstLevel <= deepestLevel && deepestLevel <= KeyLib::QuadTree::levelLimit &&
          marginFactor >= 0 && marginFactor <= largestMargin;
 }
 
@@ -68,29 +68,29 @@ SpatialKeyGenerator::SpatialKeyGenerator(const Box& box, int32_t firstLevel, int
 
 BinPoint SpatialKeyGenerator::toPlane(const PointLL& point) const {
   const bool wraps = box_.ne.lon < box_.sw.lon && point.lon < box_.sw.lon;
-  return {point.lon - box_.sw.lon + (wraps ? KeyLib::FullTurn : 0), point.lat};
+  return {point.lon - box_.sw.lon + (wraps ? KeyLib::fullTurn : 0), point.lat};
 }
 
 int32_t SpatialKeyGenerator::toLongitude(int32_t x) const {
-  const int32_t lon = x + box_.sw.lon - (box_.ne.lon < box_.sw.lon ? KeyLib::FullTurn : 0);
-  return lon < -BinPoint::MaxX ? lon + KeyLib::FullTurn : lon;
+  const int32_t lon = x + box_.sw.lon - (box_.ne.lon < box_.sw.lon ? KeyLib::fullTurn : 0);
+  return lon < -BinPoint::maxX ? lon + KeyLib::fullTurn : lon;
 }
 
 void SpatialKeyGenerator::toCorners(const BinRectangle& cell, BinPoint& southWest,
                                     BinPoint& northEast) const {
   southWest = BinPoint::FromLatLon(cell.min.y, toLongitude(cell.min.x));
   northEast = BinPoint::FromLatLon(cell.max.y, toLongitude(cell.max.x));
-  if (northEast.x == -BinPoint::MaxX) northEast.x = BinPoint::MaxX;
+  if (northEast.x == -BinPoint::maxX) northEast.x = BinPoint::maxX;
 }
 
 Key SpatialKeyGenerator::IndexKey(const BinPoint& point) const {
   const PointLL place(point);
-  return box_.Contains(place) ? tree_.KeyForObject(toPlane(place)) : NoKey;
+  return box_.Contains(place) ? tree_.KeyForObject(toPlane(place)) : noKey;
 }
 
 Key SpatialKeyGenerator::IndexKey(const BinRectangle& box) const {
   const Box places{PointLL(box.min), PointLL(box.max)};
-  if (!box_.Contains(places)) return NoKey;
+  if (!box_.Contains(places)) return noKey;
   return tree_.KeyForObject(BinRectangle(toPlane(places.sw), toPlane(places.ne)));
 }
 
@@ -103,7 +103,7 @@ void SpatialKeyGenerator::IndexKey(const BinPolyline& line, std::vector<PartialP
     BinRectangle box;
     box.Union(line.points + at, size_t{segments} + 1);
     const Key key = IndexKey(box);
-    if (key == NoKey) return;
+    if (key == noKey) return;
     if (pieces.empty() || pieces.back().key != key) pieces.push_back({key, at, at});
     at += segments;
     pieces.back().last = at;
@@ -132,7 +132,7 @@ bool SpatialKeyGenerator::IndexKey(const BinPolygon& polygon, std::vector<Partia
     toCorners(cell.box, part.southWest, part.northEast);
     if (part.southWest.x > part.northEast.x)
       (isBeyond ? part.southWest.x : part.northEast.x) =
-          isBeyond ? -BinPoint::MaxX : BinPoint::MaxX;
+          isBeyond ? -BinPoint::maxX : BinPoint::maxX;
   }
   return !parts.empty();
 }

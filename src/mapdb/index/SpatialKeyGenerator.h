@@ -15,7 +15,7 @@ namespace Qz::MapDb {
 
 // A stretch of a polyline that is filed under one key. Neighbours share their common point.
 struct PartialPolyline {
-  KeyLib::Key key = KeyLib::NoKey;
+  KeyLib::Key key = KeyLib::noKey;
   uint32_t first = 0;  // points of the polyline
   uint32_t last = 0;
 
@@ -24,7 +24,7 @@ struct PartialPolyline {
 
 // The part of an area that lies in one cell.
 struct PartialPolygon {
-  KeyLib::Key key = KeyLib::NoKey;
+  KeyLib::Key key = KeyLib::noKey;
   BinPoint southWest, northEast;  // the cell
   // The rings that lie wholly in the cell, the outer one (0) too: the area then has no other part.
   std::vector<uint32_t> wholeRings;
@@ -48,7 +48,7 @@ class SpatialKeyGenerator {
   const KeyLib::Box& GetBox() const { return box_; }
   int32_t GetReferenceLatitude() const { return referenceLatitude_; }
 
-  // The key that an object is filed under; NoKey when it reaches out of the key box.
+  // The key that an object is filed under; noKey when it reaches out of the key box.
   KeyLib::Key IndexKey(const BinPoint& point) const;
   KeyLib::Key IndexKey(const BinRectangle& box) const;
   // Cuts a polyline into stretches, of steps of at most maxPoints points each.
@@ -72,7 +72,7 @@ class SpatialKeyGenerator {
                  const KeyLib::UsedKeys* used = nullptr) const;
 
   // The key nearest to the point that no used range holds, and the metres to its cell; of several
-  // the highest one. NoKey when none is left or the point lies outside. The ranges are sorted.
+  // the highest one. noKey when none is left or the point lies outside. The ranges are sorted.
   KeyLib::Key NextNearestKey(const BinPoint& point, const std::vector<SpatialKeyRange>& used,
                              uint64_t& distance) const;
 

@@ -96,7 +96,7 @@ uint32_t FindAttribute(OrvikReader* reader, const FeatureId& id, const char* nam
   const uint32_t attr = reader ? reader->GetAttrId(reader->GetFeatType(id), name) : noAttrId;
   if (attr == noAttrId) return 1;
   value = ReadAttr<Family>(reader, id, attr);
-  return value ? ResultCode::Success : ResultCode::Unreadable;
+  return value ? ResultCode::success : ResultCode::unreadable;
 }
 
 }  // namespace Qz::MapDb

@@ -38,7 +38,7 @@ uint32_t AttrNNSearcher::Next() {
   for (;;) {
     while (results_.empty() || results_.top().distance > bound_) {
       const uint64_t key = index_.GetKeyGenerator().NextNearestKey(param_.point, explored_, bound_);
-      if (key == KeyLib::NoKey || bound_ > param_.maxDistance) {
+      if (key == KeyLib::noKey || bound_ > param_.maxDistance) {
         bound_ = noDistance;
         break;
       }
@@ -73,7 +73,7 @@ void AttrNNSearcher::explore(uint64_t cellKey) {
   SearchQueue queue;
   for (const uint32_t attributeKey : keys_) {
     const uint32_t firstLevelIndex = attributes_.Find(attributeKey);
-    if (firstLevelIndex != AttributeIndex::None) seed(firstLevelIndex, gap, cellKey, queue);
+    if (firstLevelIndex != AttributeIndex::notFound) seed(firstLevelIndex, gap, cellKey, queue);
   }
   uint32_t added = 0;
   bool enough = false;

@@ -23,7 +23,7 @@ void AttrSearcher::SetPattern(const std::string& pattern) {
 
 void AttrSearcher::Reset() {
   nextKey_ = nextRange_ = next_ = end_ = 0;
-  firstLevelIndex_ = AttributeIndex::None;
+  firstLevelIndex_ = AttributeIndex::notFound;
   interval_ = intervalEnd_ = element_ = elementEnd_ = 0;
 }
 
@@ -42,14 +42,14 @@ bool AttrSearcher::nextKey() {
   while (nextKey_ < keys_.size()) {
     firstLevelIndex_ = attributes_.Find(keys_[nextKey_++]);
     nextRange_ = 0;
-    if (firstLevelIndex_ != AttributeIndex::None) return true;
+    if (firstLevelIndex_ != AttributeIndex::notFound) return true;
   }
-  firstLevelIndex_ = AttributeIndex::None;
+  firstLevelIndex_ = AttributeIndex::notFound;
   return false;
 }
 
 bool AttrSearcher::nextRange() {
-  while (firstLevelIndex_ != AttributeIndex::None || nextKey()) {
+  while (firstLevelIndex_ != AttributeIndex::notFound || nextKey()) {
     const AttrIndex2ndLvBlock* const block =
         nextRange_ < ranges_.size() ? secondLevel(firstLevelIndex_) : nullptr;
     while (block && nextRange_ < ranges_.size()) {
@@ -70,7 +70,7 @@ bool AttrSearcher::nextRange() {
           });
       nextRange_ = static_cast<size_t>(next - ranges_.begin());
     }
-    firstLevelIndex_ = AttributeIndex::None;
+    firstLevelIndex_ = AttributeIndex::notFound;
   }
   return false;
 }

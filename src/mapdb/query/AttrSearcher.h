@@ -41,7 +41,7 @@ class AttrSearcher : public SpatialSearcher {
 
   // The walk, from the outer to the inner loop.
   size_t nextKey_ = 0;
-  uint32_t firstLevelIndex_ = AttributeIndex::None;
+  uint32_t firstLevelIndex_ = AttributeIndex::notFound;
   size_t nextRange_ = 0;
   uint64_t low_ = 0, high_ = 0;              // the range
   uint32_t interval_ = 0, intervalEnd_ = 0;  // second-level items; the first is the next one

@@ -11,7 +11,7 @@
 namespace Qz::MapDb {
 
 namespace {
-const BinRectangle world(-BinPoint::MaxX, -BinPoint::MaxY, BinPoint::MaxX, BinPoint::MaxY);
+const BinRectangle world(-BinPoint::maxX, -BinPoint::maxY, BinPoint::maxX, BinPoint::maxY);
 }
 
 void IteratorPolygon::Initialize() {

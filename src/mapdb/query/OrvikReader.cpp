@@ -12,24 +12,24 @@ namespace {
 
 // The stream is open when there is no failure.
 uint32_t openDataFile(const std::string& path, FileInputStream& stream, OrvikHeader& header) {
-  if (!QzDirUtil::IsExist(path)) return ResultCode::NoSuchFile;
-  if (ResultCode::failed(stream.Open(path))) return ResultCode::CannotOpen;
+  if (!QzDirUtil::IsExist(path)) return ResultCode::noSuchFile;
+  if (ResultCode::failed(stream.Open(path))) return ResultCode::cannotOpen;
   uint8_t stored[OrvikHeader::storedSize];
-  if (!StreamCursor(stream, 0).copy(stored, sizeof stored)) return ResultCode::TooShort;
+  if (!StreamCursor(stream, 0).copy(stored, sizeof stored)) return ResultCode::tooShort;
   header = OrvikHeader::Load(stored);
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 uint32_t verify(FileInputStream& stream, const OrvikHeader& header, bool full) {
   Md5Result computed, stored;
-  if (header.magic != OrvikHeader::magicNumber) return ResultCode::BadData;
+  if (header.magic != OrvikHeader::magicNumber) return ResultCode::badData;
   if (stream.GetFileSize() != header.digestOffset + uint64_t{stored.size()})
-    return ResultCode::TooShort;
-  if (!full) return ResultCode::Success;
+    return ResultCode::tooShort;
+  if (!full) return ResultCode::success;
   if (!MD5Encoder::Calculate(stream, header.digestOffset, computed) ||
       !StreamCursor(stream, header.digestOffset).copy(stored.data(), stored.size()))
-    return ResultCode::TooShort;
-  return computed == stored ? ResultCode::Success : ResultCode::BadData;
+    return ResultCode::tooShort;
+  return computed == stored ? ResultCode::success : ResultCode::badData;
 }
 
 }  // namespace
@@ -38,7 +38,7 @@ OrvikReader::OrvikReader(OrvikEnv* env, bool standalone) : OrvikReaderImpl(env, 
 
 template <typename Initialize>
 uint32_t OrvikReader::query(ResultSet& results, const char* tags, Initialize initialize) {
-  if (ResultCode::failed(OpenFileByTags(tags))) return ResultCode::Unreadable;
+  if (ResultCode::failed(OpenFileByTags(tags))) return ResultCode::unreadable;
   QueryParam param;
   const uint32_t result = initialize(param);
   results.Bind(this, param);
@@ -78,7 +78,7 @@ uint32_t OrvikReader::Query(ResultSet& results, const FeatType& type, const BinP
 
 uint32_t OrvikReader::QueryContain(ResultSet& results, const FeatType& type,
                                    const BinPoint& point) {
-  if (!GetDataset()) return ResultCode::Unreadable;
+  if (!GetDataset()) return ResultCode::unreadable;
   QueryParam param;
   const uint32_t result = param.Initialize(*this, type, point, nullptr, nullptr, nullptr);
   results.Bind(this, param);
@@ -107,7 +107,7 @@ std::vector<Note> OrvikReader::GetNotes(uint16_t fileId) {
 }
 
 uint32_t OrvikReader::GetFileNotes(const std::string&, std::vector<Note>&) {
-  return ResultCode::NotSupported;
+  return ResultCode::notSupported;
 }
 
 OrvikLastError OrvikReader::GetLastErrorInfo() const {
@@ -132,7 +132,7 @@ uint32_t OrvikReader::GetFileVersion(const std::string& path, bool& isFirstVersi
   word8 = header.versions[1];
   word12 = header.versions[2];
   isFirstVersion = word4 == OrvikHeader::firstVersion;
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 void OrvikReader::GetEngineVersion(uint32_t& a, uint32_t& b, uint32_t& c, uint32_t& d) {

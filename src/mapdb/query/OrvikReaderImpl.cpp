@@ -34,7 +34,7 @@ OrvikReaderImpl::~OrvikReaderImpl() = default;
 
 bool OrvikReaderImpl::Attach(OrvikDataset* dataset) {
   dataset_ = dataset;
-  return update() == ResultCode::Success &&
+  return update() == ResultCode::success &&
          (dataset->openMode == ORVIK_OPEN_MODE::Memory ||
           SetCacheSize(dataset->fileCacheBytes, dataset->featureCacheBytes,
                        dataset->attrIndexCacheBytes));
@@ -43,28 +43,28 @@ bool OrvikReaderImpl::Attach(OrvikDataset* dataset) {
 uint32_t OrvikReaderImpl::OpenGrpFile(const std::string& path, ORVIK_OPEN_MODE mode,
                                       size_t fileCacheBytes, size_t featureCacheBytes,
                                       size_t attrIndexCacheBytes) {
-  if (!ownDataset_) return ResultCode::Unreadable;
+  if (!ownDataset_) return ResultCode::unreadable;
   const uint32_t result = ownDataset_->OpenGrpFile(path, mode);
   if (ResultCode::failed(result)) return result;
   if (mode != ORVIK_OPEN_MODE::Memory &&
       !SetCacheSize(fileCacheBytes, featureCacheBytes, attrIndexCacheBytes))
-    return ResultCode::Unreadable;
+    return ResultCode::unreadable;
   return update();
 }
 
 uint32_t OrvikReaderImpl::OpenFile(const std::string& path, ORVIK_OPEN_MODE mode) {
-  if (!ownDataset_) return ResultCode::Unreadable;
+  if (!ownDataset_) return ResultCode::unreadable;
   const uint32_t result = ownDataset_->OpenFile(path, mode);
-  return result == ResultCode::Success ? update() : result;
+  return result == ResultCode::success ? update() : result;
 }
 
 uint32_t OrvikReaderImpl::update() {
-  if (!dataset_) return ResultCode::Unreadable;
+  if (!dataset_) return ResultCode::unreadable;
   const OrvikFileManager& files = dataset_->GetFileManager();
   const uint32_t generation = files.GetGeneration();
-  if (handle_ && generation == generation_) return ResultCode::Success;
+  if (handle_ && generation == generation_) return ResultCode::success;
   std::unique_ptr<IoHandle> handle = dataset_->GenHandle(handle_.get());
-  if (!handle) return ResultCode::Unreadable;
+  if (!handle) return ResultCode::unreadable;
   handle_ = std::move(handle);
   generation_ = generation;
   featSets_.resize(files.GetFeatSetNumber());
@@ -79,12 +79,12 @@ uint32_t OrvikReaderImpl::update() {
       open.blocks = static_cast<const SpatialIndexTwoLevel*>(set->GetSpatialIndex());
     open.set = set;
   }
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 uint32_t OrvikReaderImpl::OpenFileByTags(const char* tags) {
-  if (!dataset_) return ResultCode::Unreadable;
-  if (!dataset_->GetFileManager().HasFilesOnDemand()) return ResultCode::Success;
+  if (!dataset_) return ResultCode::unreadable;
+  if (!dataset_->GetFileManager().HasFilesOnDemand()) return ResultCode::success;
   if (!tags) {
     const uint32_t result = dataset_->OpenFileByTag(nullptr);
     if (ResultCode::failed(result)) return result;
@@ -94,7 +94,7 @@ uint32_t OrvikReaderImpl::OpenFileByTags(const char* tags) {
 }
 
 uint32_t OrvikReaderImpl::OpenFileByFileID(uint16_t fileId) {
-  if (!dataset_) return ResultCode::Unreadable;
+  if (!dataset_) return ResultCode::unreadable;
   if (!dataset_->GetFileManager().GetFile(fileId)) {
     const uint32_t result = dataset_->OpenFileByFileID(fileId);
     if (ResultCode::failed(result)) return result;
@@ -103,13 +103,13 @@ uint32_t OrvikReaderImpl::OpenFileByFileID(uint16_t fileId) {
 }
 
 uint32_t OrvikReaderImpl::OpenFileByFSID(uint16_t featSetId) {
-  if (featSetId < featSets_.size() && featSets_[featSetId].set) return ResultCode::Success;
-  if (!dataset_) return ResultCode::Unreadable;
+  if (featSetId < featSets_.size() && featSets_[featSetId].set) return ResultCode::success;
+  if (!dataset_) return ResultCode::unreadable;
   uint32_t result = dataset_->OpenFileByFSID(featSetId);
   if (!ResultCode::failed(result)) result = update();
   if (ResultCode::failed(result)) return result;
-  return featSetId < featSets_.size() && featSets_[featSetId].set ? ResultCode::Success
-                                                                  : ResultCode::CannotOpen;
+  return featSetId < featSets_.size() && featSets_[featSetId].set ? ResultCode::success
+                                                                  : ResultCode::cannotOpen;
 }
 
 uint16_t OrvikReaderImpl::GetFeatSetNumber() const {
@@ -127,7 +127,7 @@ InputStream* OrvikReaderImpl::GetFeatSetStream(uint16_t featSetId) {
 }
 
 InputStream* OrvikReaderImpl::GetInputStream(uint16_t fileId) {
-  return OpenFileByFileID(fileId) == ResultCode::Success ? handle_->GetIStream(fileId) : nullptr;
+  return OpenFileByFileID(fileId) == ResultCode::success ? handle_->GetIStream(fileId) : nullptr;
 }
 
 bool OrvikReaderImpl::SetCacheSize(size_t fileCacheBytes, size_t featureCacheBytes,
@@ -372,10 +372,10 @@ const char* OrvikReaderImpl::GetAttrTypeName(const FeatType& type, uint32_t attr
 }
 
 uint32_t OrvikReaderImpl::CheckAttrIndex(const FeatType& type, uint32_t attrId) {
-  if (!dataset_) return ResultCode::Unreadable;
+  if (!dataset_) return ResultCode::unreadable;
   for (uint16_t id = 0; id < GetFeatSetNumber(); ++id) {
     const FeatSetBase* const set = GetFeatSet(id);
-    if (!set) return ResultCode::Unreadable;
+    if (!set) return ResultCode::unreadable;
     if (dataset_->GetFileManager().GetFeatSetItem(id)->type == type &&
         set->GetAttrIndex(static_cast<uint32_t>(set->GetAttrNumber(attrId))))
       return 0;
@@ -408,9 +408,9 @@ uint64_t OrvikReaderImpl::GetFeatKey(const FeatureId& id) {
 }
 
 uint32_t OrvikReaderImpl::CheckFeatId(const FeatureId& id) {
-  if (!openFeatSet(id.featSet)) return ResultCode::Unreadable;
-  return id.index != noFeatIndex && GetFeatKey(id) != noFeature ? ResultCode::Success
-                                                                : ResultCode::NoSuchFeature;
+  if (!openFeatSet(id.featSet)) return ResultCode::unreadable;
+  return id.index != noFeatIndex && GetFeatKey(id) != noFeature ? ResultCode::success
+                                                                : ResultCode::noSuchFeature;
 }
 
 bool OrvikReaderImpl::QuadCell(const FeatureId& id, BinPoint& southWest, BinPoint& northEast,
@@ -427,8 +427,8 @@ void OrvikReaderImpl::GetSpatialKeyGeneratorBox(uint16_t featSetId, BinPoint& so
   if (!set) return;
   const KeyLib::Box& box = set->GetSpatialIndex()->GetKeyGenerator().GetBox();
   const auto corner = [](const KeyLib::PointLL& place) {
-    return BinPoint(std::clamp(place.lon, -BinPoint::MaxX, BinPoint::MaxX),
-                    std::clamp(place.lat, -BinPoint::MaxY, BinPoint::MaxY));
+    return BinPoint(std::clamp(place.lon, -BinPoint::maxX, BinPoint::maxX),
+                    std::clamp(place.lat, -BinPoint::maxY, BinPoint::maxY));
   };
   southWest = corner(box.sw);
   northEast = corner(box.ne);

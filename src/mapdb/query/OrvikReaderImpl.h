@@ -138,7 +138,7 @@ class OrvikReaderImpl {
 
   OpenFeatSet* openFeatSet(uint16_t featSetId) {
     const bool isOpen = featSetId < featSets_.size() && featSets_[featSetId].set;
-    return isOpen || OpenFileByFSID(featSetId) == ResultCode::Success ? &featSets_[featSetId]
+    return isOpen || OpenFileByFSID(featSetId) == ResultCode::success ? &featSets_[featSetId]
                                                                       : nullptr;
   }
   uint32_t update();  // takes over what the dataset opened since

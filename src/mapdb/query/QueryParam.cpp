@@ -76,7 +76,7 @@ uint32_t QueryParam::Initialize(const OrvikReaderImpl& reader, const FeatType& f
                                 const BinPoint& place, int32_t minScore, bool useFilter,
                                 uint32_t perRoundCount, double maxDistance, const char* attrName,
                                 const char* text, const char* tagText) {
-  rectangle = {-BinPoint::MaxX, -BinPoint::MaxY, BinPoint::MaxX, BinPoint::MaxY};
+  rectangle = {-BinPoint::maxX, -BinPoint::maxY, BinPoint::maxX, BinPoint::maxY};
   nearest = {place, minScore, perRoundCount, wholeMetres(maxDistance), useFilter};
   return start(QueryKind::Nearest, reader, featType, attrName, text, tagText);
 }

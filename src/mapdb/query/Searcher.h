@@ -6,7 +6,7 @@ namespace Qz::MapDb::Searcher {
 
 // For queries by rectangle that are to look everywhere.
 inline BinRectangle GetWorldBox() {
-  return {-BinPoint::MaxX, -BinPoint::MaxY, BinPoint::MaxX, BinPoint::MaxY};
+  return {-BinPoint::maxX, -BinPoint::maxY, BinPoint::maxX, BinPoint::maxY};
 }
 
 }  // namespace Qz::MapDb::Searcher

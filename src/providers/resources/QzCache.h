@@ -26,7 +26,7 @@ class QzCache : Qz::Common::FileCache {
   using FileCache::Crc;
   using FileCache::FileCache;
   using FileCache::FindResult;
-  using FileCache::NeverExpires;
+  using FileCache::neverExpires;
   using FileCache::Status;
 
   // Once, before all else.
@@ -41,7 +41,7 @@ class QzCache : Qz::Common::FileCache {
   void SetCapacityBytes(uint64_t bytes);
 
   void Insert(const std::string& name, const uint8_t* data, uint32_t size,
-              int32_t expireTime = NeverExpires);
+              int32_t expireTime = neverExpires);
   FindResult Find(const std::string& name) { return FileCache::Find(name, UINT32_MAX); }
   std::pair<bool, int32_t> ShouldUseCachedVersionOf(const std::string& name);
   void Clear();

@@ -148,7 +148,7 @@ void RouteEnd::deriveInRings() {
 void RouteEnd::searchRing() {
   const int32_t radius = ringRadii[ring_];
   const double narrowing = std::cos(point_.GetLatitude() * std::numbers::pi / 180);
-  const int32_t halfSize = toInt32(std::min<double>(radius / narrowing, BinPoint::MaxX));
+  const int32_t halfSize = toInt32(std::min<double>(radius / narrowing, BinPoint::maxX));
   for (const FeatureId& road : roadsAround(point_, halfSize, access_.reader())) {
     if (road_ && road != *road_) continue;
     const std::optional<OrigDestInfo> place = CalcOrigDestInfo(road, location_.heading, radius);

@@ -196,7 +196,7 @@ PartialRoutePoints displayPoints(const BaseRouteInfo& route, const OrigDestInfo&
 }
 
 BinRectangle displayRectangle(const RouteHandleProxy& routes, OrvikReader* reader) {
-  BinRectangle box(BinPoint::MaxX, BinPoint::MaxY, -BinPoint::MaxX, -BinPoint::MaxY);
+  BinRectangle box(BinPoint::maxX, BinPoint::maxY, -BinPoint::maxX, -BinPoint::maxY);
   for (const RouteStruct& route : routes)
     for (const PartialRoute& leg : route.route.legs)
       for (const DirectedEdgeId& edge : leg.edges)

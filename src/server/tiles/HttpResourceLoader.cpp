@@ -47,7 +47,7 @@ void store(FileCache& cache, const std::string& url, const std::vector<char>& bo
   const auto maxAge = maxAgeOf(headers);
   if (!maxAge) return log("Insert() false. " + urlForLog(url));
   const int start = Util::GetTimeTicket();
-  const int64_t expiry = std::min<int64_t>(Util::GetTimestamp() + *maxAge, FileCache::NeverExpires);
+  const int64_t expiry = std::min<int64_t>(Util::GetTimestamp() + *maxAge, FileCache::neverExpires);
   cache.Insert(url, reinterpret_cast<const uint8_t*>(body.data()),
                static_cast<uint32_t>(body.size()), static_cast<int32_t>(expiry));
   log("Insert(). MaxAge:" + std::to_string(*maxAge) + " " + urlForLog(url) + timeCostSince(start));

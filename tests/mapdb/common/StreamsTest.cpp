@@ -28,9 +28,9 @@ class StreamsTest : public testing::Test {
 template <typename Stream>
 void readEverything(const std::string& path, const std::string& content) {
   Stream stream;
-  EXPECT_EQ(stream.Open(path + "?"), ResultCode::CannotOpen);
+  EXPECT_EQ(stream.Open(path + "?"), ResultCode::cannotOpen);
   EXPECT_FALSE(stream.IsOpen());
-  ASSERT_EQ(stream.Open(path), ResultCode::Success);
+  ASSERT_EQ(stream.Open(path), ResultCode::success);
   EXPECT_EQ(stream.GetFileSize(), content.size());
 
   char buffer[16];
@@ -83,7 +83,7 @@ TEST_F(StreamsTest, AHandleKeepsThePlaceOfAFileThatCannotBeOpened) {
 
   std::unique_ptr<InputStream> stream;
   EXPECT_EQ(layer.OpenStream(stream, path, ORVIK_OPEN_MODE::Memory, false),
-            ResultCode::NotSupported);
+            ResultCode::notSupported);
 }
 
 TEST(BitStreamTest, ReadsTheHighestBitFirstAndNeverPastTheEnd) {

@@ -27,7 +27,7 @@ TEST_F(GroupFileTest, WritesWhatTheFormatSays) {
       small_database::groupFile({{"a.orvik", data, 3, 0, "east"}, {"b.orvik", data, 1, 1, ""}},
                                 {{"RF", {"ShapeLine", "RA"}}, {"PF", {"Name"}}});
   GroupMgr group;
-  ASSERT_EQ(open(expected, group), ResultCode::Success);
+  ASSERT_EQ(open(expected, group), ResultCode::success);
   ASSERT_TRUE(group.IsOpen());
   ASSERT_EQ(group.files.GetRecords().size(), 2u);
   const FileRecord& first = group.files.GetRecords()[0];
@@ -78,7 +78,7 @@ TEST_F(GroupFileTest, RefusesDamage) {
   types[0].attributes.resize(1 + (4096 - 168 - types.size() * 52) / 32, "b");
   const std::string good = small_database::groupFile({{"a", data}}, types);
   GroupMgr group;
-  EXPECT_EQ(open(good + "more", group), ResultCode::Success);
+  EXPECT_EQ(open(good + "more", group), ResultCode::success);
 
   const std::string small = small_database::groupFile({{"a", data}}, {{"RF", {"a"}}});
   support::feedDamaged(small, [&](const std::string& damaged) {
@@ -87,8 +87,8 @@ TEST_F(GroupFileTest, RefusesDamage) {
     EXPECT_FALSE(other.IsOpen());
   });
   EXPECT_EQ(open(small_database::groupFile({{"a", data}, {"a", data}}, types), group),
-            ResultCode::BadGroupFile);
-  EXPECT_EQ(group.OpenFile(folder.path("none")), ResultCode::CannotOpen);
+            ResultCode::badGroupFile);
+  EXPECT_EQ(group.OpenFile(folder.path("none")), ResultCode::cannotOpen);
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ namespace {
 
 using KeyLib::Box;
 using KeyLib::Key;
-using KeyLib::NoKey;
+using KeyLib::noKey;
 using KeyLib::PointLL;
 using testing::ElementsAre;
 using Ranges = std::vector<SpatialKeyRange>;
@@ -33,7 +33,7 @@ TEST(SpatialKeys, numberCellsAlongTheCurve) {
       {0, 1, {100, 900}, 0},    {0, 1, {100, -900}, 1}, {0, 1, {1900, -900}, 2},
       {0, 1, {1900, 900}, 3},   {0, 0, {100, 900}, 0},  {1, 1, {1900, 900}, 3},
       {0, 2, {1, 999}, 0},      {0, 2, {1, -999}, 6},   {0, 2, {1999, 999}, 18},
-      {0, 1, {2001, 0}, NoKey},
+      {0, 1, {2001, 0}, noKey},
   };
   for (const auto& c : cases) {
     const SpatialKeyGenerator keys(Square, c.first, c.deepest, 0, finest);
@@ -66,7 +66,7 @@ TEST(SpatialKeys, giveObjectsAcrossAnEdgeToTheCellThatTakesThem) {
   const BinRectangle across(990, 500, 1010, 520);
   EXPECT_EQ(SpatialKeyGenerator(Square, 0, 1, 0, finest).IndexKey(across), 4u);     // the root
   EXPECT_EQ(SpatialKeyGenerator(Square, 0, 1, 0.1f, finest).IndexKey(across), 3u);  // the last one
-  EXPECT_EQ(SpatialKeyGenerator(Square, 1, 1, 0, finest).IndexKey(across), NoKey);
+  EXPECT_EQ(SpatialKeyGenerator(Square, 1, 1, 0, finest).IndexKey(across), noKey);
 }
 
 TEST(SpatialKeys, scaleTheMapAtTheMiddleOfItsLargerHalf) {
@@ -129,11 +129,11 @@ TEST(SpatialKeys, findEveryObjectInAnArea) {
             BinBandHull{1000,
                         {{place.x - 50000, place.y - 8100}, {place.x + 50000, place.y - 8100}}},
             inHull);
-        if (key != NoKey) {
+        if (key != noKey) {
           ASSERT_TRUE(holds(inBox, key));
           ASSERT_TRUE(holds(atPoint, key));
         }
-        if (pointKey != NoKey) {
+        if (pointKey != noKey) {
           ASSERT_TRUE(holds(atPoint, pointKey));
           ASSERT_TRUE(holds(inHull, pointKey));
         }
@@ -175,7 +175,7 @@ TEST(SpatialKeys, comeOnceEachFromTheNearestOn) {
   Ranges used;
   uint64_t distance = 0, before = 0;
   size_t count = 0;
-  for (Key key; (key = keys.NextNearestKey(place, used, distance)) != NoKey; ++count) {
+  for (Key key; (key = keys.NextNearestKey(place, used, distance)) != noKey; ++count) {
     ASSERT_FALSE(holds(used, key));
     ASSERT_GE(distance, before);
     ASSERT_TRUE(count > 0 || distance == 0);
@@ -190,7 +190,7 @@ TEST(SpatialKeys, comeOnceEachFromTheNearestOn) {
     KeyLib::SortAndJoin(used);
   }
   EXPECT_EQ(count, 4u + 16 + 64 + 256);
-  EXPECT_EQ(keys.NextNearestKey({-1, 46000000}, {}, distance), NoKey);
+  EXPECT_EQ(keys.NextNearestKey({-1, 46000000}, {}, distance), noKey);
 }
 
 TEST(QuadTree, snapsPointsToNearEdges) {

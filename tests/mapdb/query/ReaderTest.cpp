@@ -127,9 +127,9 @@ TEST_F(ReaderTest, SeveralAttributesAreReadAtOnceInAnyOrder) {
   EXPECT_TRUE(reader().IsAttrExist({0, 6}, id("Number")));
   EXPECT_FALSE(reader().IsAttrExist({0, 7}, id("Number")));
   EXPECT_EQ(reader().CheckFeatId({0, 9}), 0u);
-  EXPECT_EQ(reader().CheckFeatId({0, 10}), ResultCode::NoSuchFeature);
-  EXPECT_EQ(reader().CheckFeatId({0, noFeatIndex}), ResultCode::NoSuchFeature);
-  EXPECT_EQ(reader().CheckFeatId({7, 0}), ResultCode::Unreadable);
+  EXPECT_EQ(reader().CheckFeatId({0, 10}), ResultCode::noSuchFeature);
+  EXPECT_EQ(reader().CheckFeatId({0, noFeatIndex}), ResultCode::noSuchFeature);
+  EXPECT_EQ(reader().CheckFeatId({7, 0}), ResultCode::unreadable);
   EXPECT_STREQ(reader().GetFileName({0, 0}), "a");
   EXPECT_STREQ(reader().GetAttrName("NO", id("Bits")), "Bits");
   EXPECT_EQ(reader().GetAttrName("NO", 5), nullptr);
@@ -182,12 +182,12 @@ TEST_F(ReaderTest, AGroupFileOpensAllOrNothing) {
     GroupEntry entry;
     std::string stored;  // as file "b"
     uint32_t result;
-  } cases[] = {{"wrong digest", {"b", other}, good, ResultCode::BadGroupFile},
-               {"too few sets", {"b", good, 2}, good, ResultCode::BadGroupFile},
-               {"unknown kind", {"b", good, 1, 2}, good, ResultCode::BadGroupFile},
-               {"outside", {"sub/../../b", good}, good, ResultCode::BadGroupFile},
-               {"absolute", {"/b", good}, good, ResultCode::BadGroupFile},
-               {"no header", {"b", empty}, empty, ResultCode::BadData}};
+  } cases[] = {{"wrong digest", {"b", other}, good, ResultCode::badGroupFile},
+               {"too few sets", {"b", good, 2}, good, ResultCode::badGroupFile},
+               {"unknown kind", {"b", good, 1, 2}, good, ResultCode::badGroupFile},
+               {"outside", {"sub/../../b", good}, good, ResultCode::badGroupFile},
+               {"absolute", {"/b", good}, good, ResultCode::badGroupFile},
+               {"no header", {"b", empty}, empty, ResultCode::badData}};
   for (const auto& test : cases) {
     SCOPED_TRACE(test.fault);
     support::writeFile(folder.path("a"), other);
@@ -196,20 +196,20 @@ TEST_F(ReaderTest, AGroupFileOpensAllOrNothing) {
                        groupFile({{"a", other}, test.entry}, declaredTypes));
     EXPECT_EQ(dataset.OpenGrpFile(folder.path("map.grp"), ORVIK_OPEN_MODE::File), test.result);
   }
-  EXPECT_EQ(open({{"a", good}}, {{"NO", {"Bits"}}}), ResultCode::BadGroupFile) << "unlisted names";
+  EXPECT_EQ(open({{"a", good}}, {{"NO", {"Bits"}}}), ResultCode::badGroupFile) << "unlisted names";
 
   // What failed leaves nothing behind: file 0 is now another one.
   ASSERT_EQ(open({{"b", good}, {"a", other}}), 0u);
   EXPECT_EQ(value({0, 3}, "Bits"), "3");
   EXPECT_EQ(value({0, 4}, "Bits"), "-");
   EXPECT_EQ(value({1, 4}, "Bits"), "4");
-  EXPECT_EQ(open({{"a", good}}), ResultCode::AlreadyOpen);
+  EXPECT_EQ(open({{"a", good}}), ResultCode::alreadyOpen);
 }
 
 TEST_F(ReaderTest, AMissingPluginIsNamed) {
   FeatureSet set = numbers(1, false);
   set.columns[0].version = 0x3010000;
-  EXPECT_EQ(open({{"a", dataFile({set})}}), ResultCode::NoPlugin);
+  EXPECT_EQ(open({{"a", dataFile({set})}}), ResultCode::noPlugin);
   EXPECT_EQ(dataset.GetLastErrorInfo().GetLastErrorDetail(),
             "[ERROR] Cannot found plugin: [Name]: TestBits\t[Version]: 3010000");
 }
@@ -233,12 +233,12 @@ TEST_F(ReaderTest, TaggedFilesOpenOnDemandInActiveRegions) {
   EXPECT_EQ(count("north"), 4) << "files without a tag always count";
 
   dataset.SetActiveRegion({"east"});
-  EXPECT_EQ(dataset.OpenFileByTag("west"), ResultCode::NothingToOpen);
+  EXPECT_EQ(dataset.OpenFileByTag("west"), ResultCode::nothingToOpen);
   EXPECT_EQ(value({2, 0}, "Bits"), "-");
   dataset.SetActiveRegion({"east", "west"});
   EXPECT_EQ(value({2, 3}, "Bits"), "3") << "a feature opens its file";
-  EXPECT_EQ(dataset.OpenFileByFSID(2), ResultCode::NothingToOpen);
-  EXPECT_EQ(dataset.OpenFileByTag("north"), ResultCode::BadArgument);
+  EXPECT_EQ(dataset.OpenFileByFSID(2), ResultCode::nothingToOpen);
+  EXPECT_EQ(dataset.OpenFileByTag("north"), ResultCode::badArgument);
   EXPECT_EQ(count(nullptr), 12);
 }
 
@@ -292,16 +292,16 @@ TEST_F(ReaderTest, IntegrityIsCheckedOnDemand) {
     std::string bytes;
     uint32_t quick, full;
   } cases[] = {{good, 0, 0},
-               {changed, 0, ResultCode::BadData},
-               {good + "x", ResultCode::TooShort, ResultCode::TooShort},
-               {"x" + good.substr(1), ResultCode::BadData, ResultCode::BadData},
-               {good.substr(0, 27), ResultCode::TooShort, ResultCode::TooShort}};
+               {changed, 0, ResultCode::badData},
+               {good + "x", ResultCode::tooShort, ResultCode::tooShort},
+               {"x" + good.substr(1), ResultCode::badData, ResultCode::badData},
+               {good.substr(0, 27), ResultCode::tooShort, ResultCode::tooShort}};
   for (const auto& test : cases) {
     support::writeFile(path, test.bytes);
     EXPECT_EQ(OrvikReader::VerifyFileIntegrity(path, false), test.quick);
     EXPECT_EQ(OrvikReader::VerifyFileIntegrity(path, true), test.full);
   }
-  EXPECT_EQ(OrvikReader::VerifyFileIntegrity(folder.path("none"), true), ResultCode::NoSuchFile);
+  EXPECT_EQ(OrvikReader::VerifyFileIntegrity(folder.path("none"), true), ResultCode::noSuchFile);
   support::writeFile(path, good);
   bool first = false;
   uint32_t a = 0, b = 0, c = 0;

@@ -182,9 +182,9 @@ class PartialPolygonV2
     BinRectangle& cell = value->cell_;
     if (cell.min.x > cell.max.x) {
       if (isEastSide)
-        cell.max.x = BinPoint::MaxX;
+        cell.max.x = BinPoint::maxX;
       else
-        cell.min.x = -BinPoint::MaxX;
+        cell.min.x = -BinPoint::maxX;
     }
     return true;
   }
@@ -203,7 +203,7 @@ class PartialPolygonV2
     cellType_ = cellType;
     holes_ = std::move(holes);
     pairs_ = std::move(pairs);
-    return ResultCode::Success;
+    return ResultCode::success;
   }
 
   bool EqualTo(OrvikReader* reader, const FeatureId& id) override {

@@ -79,7 +79,7 @@ class PointV1 : public PointValue<PointV1, SameKey> {
       return result;
     point_ = BinPoint::FromLatLon(point->GetLatitude(), point->GetLongitude());
     setId(id);
-    return ResultCode::Success;
+    return ResultCode::success;
   }
 
  private:

@@ -232,14 +232,14 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
     const uint32_t* rings = nullptr;
     const BinPoint* points = nullptr;
     const uint32_t ringCount = other->GetRings(&rings), count = other->GetPoints(&points);
-    if (ringCount == 0 || count == 0) return ResultCode::Unreadable;
+    if (ringCount == 0 || count == 0) return ResultCode::unreadable;
     const BinRectangle boundary = *other->GetBoundary();
     std::vector<uint32_t> ends(rings, rings + ringCount);
     std::vector<BinPoint> all(points, points + count);
     boundary_ = boundary;
     ends_ = std::move(ends);
     range_.TakeAll() = std::move(all);
-    return ResultCode::Success;
+    return ResultCode::success;
   }
 
  private:

@@ -219,9 +219,9 @@ int64_t RoadNodes::Plane::x(int64_t longitude) const {
 
 BinPoint RoadNodes::Plane::toWorld(int64_t x, int64_t y) const {
   int64_t longitude = x + west - (isCrossing ? fullTurn : 0);
-  if (longitude < -BinPoint::MaxX)
+  if (longitude < -BinPoint::maxX)
     longitude += fullTurn;
-  else if (longitude > BinPoint::MaxX)
+  else if (longitude > BinPoint::maxX)
     longitude -= fullTurn;
   return {static_cast<int32_t>(longitude), static_cast<int32_t>(y + south)};
 }

@@ -26,11 +26,11 @@ bool StoredPolyline::ToPlomb(OutputStream* out) {
 uint32_t StoredPolyline::copyShape(AttrPolyline* other) {
   if (!other) return noShape;
   const BinPolyline* const line = other->GetPolyline();
-  if (!line || line->count == 0) return ResultCode::Unreadable;
+  if (!line || line->count == 0) return ResultCode::unreadable;
   std::vector<BinPoint> points(line->points, line->points + line->count);
   count_ = line->count;
   range_.TakeAll() = std::move(points);
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 }  // namespace Qz::MapDb

@@ -89,7 +89,7 @@ class PolylineWithoutEnds : public StoredPolyline {
 
   uint32_t copyShape(AttrPolyline* other) {
     const uint32_t result = StoredPolyline::copyShape(other);
-    if (result != ResultCode::Success) return result;
+    if (result != ResultCode::success) return result;
     ends_[0] = range_.TakeAll().front();
     ends_[1] = range_.TakeAll().back();
     return result;

@@ -82,7 +82,7 @@ class FontV1 : public FontValue<FontV1, FontTable> {
     fontSize_ = other->GetFontSize();
     fontStyle_ = other->GetFontStyle();
     iconSize_ = other->GetIconSize();
-    return fontStyle_ == -1 || iconSize_ == -1 ? ResultCode::Unreadable : 0;
+    return fontStyle_ == -1 || iconSize_ == -1 ? ResultCode::unreadable : 0;
   }
 };
 

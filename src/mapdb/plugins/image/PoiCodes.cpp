@@ -13,7 +13,7 @@ class CodedNumber : public CodedValue<Value, Family, uint16_t> {
   bool ToPlomb(OutputStream* out) override {
     return this->writeText(out, std::to_string(this->record_));
   }
-  uint32_t FromFeature(const FeatureId&) override { return ResultCode::Unreadable; }
+  uint32_t FromFeature(const FeatureId&) override { return ResultCode::unreadable; }
 };
 
 class ImgSubTypeV1 : public CodedNumber<ImgSubTypeV1, AttrPoiSubType> {

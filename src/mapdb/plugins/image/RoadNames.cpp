@@ -23,7 +23,7 @@ class ImgRdNameValue : public AttrValueOf<Value, AttrMultiName, Common> {
   uint32_t GetRN(const SingleName** names) const override { return oneName(route_, names); }
   uint32_t GetEX(const SingleName** names) const override { return oneName({}, names); }
 
-  uint32_t FromFeature(const FeatureId&) override { return ResultCode::Unreadable; }
+  uint32_t FromFeature(const FeatureId&) override { return ResultCode::unreadable; }
 
  protected:
   SingleName official_, route_;

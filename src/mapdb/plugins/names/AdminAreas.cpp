@@ -182,7 +182,7 @@ class MultiLangAdminSection
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrAdminArea* other = nullptr;
     if (FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_ADMIN_INFO, other) != 0)
-      return ResultCode::Unreadable;
+      return ResultCode::unreadable;
     const AdminArea* areas = nullptr;
     const uint32_t count = other->GetAdminArea(nullptr, &areas);
     RoadAdmin copy;

@@ -220,7 +220,7 @@ class AdminSectionValue
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrAdminAreaInfo* other = nullptr;
     if (FindAttribute(this->reader(), feature, PlombSymbol::ATTRNAME_ADMIN_INFO, other) != 0)
-      return ResultCode::Unreadable;
+      return ResultCode::unreadable;
     std::string text = other->GetValueString();
     for (size_t colon; (colon = text.find(':')) != text.npos;)  // language marks
       text.erase(colon, std::min(text.find('!', colon), text.size()) - colon);

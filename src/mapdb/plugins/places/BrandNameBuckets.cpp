@@ -73,10 +73,10 @@ bool BrandNameBuckets::KeysForQuery(const char* query, bool toUpper, AttrKeys& k
   std::string compact;
   std::vector<std::string_view> suffixes;
   SplitIntoSuffix(NormaliseBrandName(query, toUpper), compact, suffixes);
-  if (suffixes.size() * std::max(SecondSize() / 26, mostBuckets) > AttrKeys::Limit) return false;
+  if (suffixes.size() * std::max(SecondSize() / 26, mostBuckets) > AttrKeys::mostKeys) return false;
 
   std::vector<KeyRange> ranges;
-  uint32_t left = AttrKeys::Limit - 1;
+  uint32_t left = AttrKeys::mostKeys - 1;
   for (const std::string_view suffix : suffixes) {
     Buckets found(first_, suffix, mostBuckets);
     if (found.size() <= mostBuckets && found.size() <= left) {

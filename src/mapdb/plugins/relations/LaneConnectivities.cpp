@@ -73,7 +73,7 @@ class LaneConnectivityV1 : public AttrValueOf<LaneConnectivityV1, AttrLC, LaneFi
   void Clear() { records_.clear(); }
 
   uint32_t GetLCInfo(const LCInfo** records) const override { return GiveAll(records_, records); }
-  uint32_t FromFeature(const FeatureId&) override { return ResultCode::Unreadable; }
+  uint32_t FromFeature(const FeatureId&) override { return ResultCode::unreadable; }
 
  private:
   // Far more than a road has; fields may take no bits, so that the data sets no limit.

@@ -66,14 +66,14 @@ uint32_t RoadDistance::FromFeature(const FeatureId& id) {
   distance_ = 0;
   AttrPolyline* shape = nullptr;
   if (const uint32_t result = FindAttribute(reader(), id, PlombSymbol::SHAPE_LINE, shape))
-    return result == noShape ? ResultCode::Unreadable : noShape;
+    return result == noShape ? ResultCode::unreadable : noShape;
   const BinPolyline* const line = shape->GetPolyline();
-  if (!line || line->count < 2) return ResultCode::Unreadable;
+  if (!line || line->count < 2) return ResultCode::unreadable;
   double sum = 0;
   for (uint32_t i = 1; i < line->count; ++i)
     sum += BinSegment{line->points[i - 1], line->points[i]}.EarthDist();
   distance_ = static_cast<uint32_t>(std::clamp(std::floor(sum + 0.5), 1.0, double{UINT32_MAX}));
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 class DirectedEdge : public AttrValueOf<DirectedEdge, AttrDirectedEdge> {

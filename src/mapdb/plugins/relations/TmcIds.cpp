@@ -216,10 +216,10 @@ uint32_t AttrTmcIdV1::FromFeature(const FeatureId& id) {
   const std::string text = raw->GetString();
   for (const std::string_view piece : PlombStringSpliter::Split(text, '|')) {
     const std::optional<uint32_t> list = piece.empty() ? std::nullopt : find("+-", piece[0]);
-    if (piece.size() != textSize + 1 || !list) return ResultCode::BadData;
+    if (piece.size() != textSize + 1 || !list) return ResultCode::badData;
     piece.copy(lists_[*list].emplace_back().text, textSize, 1);
   }
-  return ResultCode::Success;
+  return ResultCode::success;
 }
 
 }  // namespace

@@ -274,7 +274,7 @@ TEST(RegionShapes, GoOverTheEndOfTheWorld) {
       region::writePacked(town, region::Index::Flat, folder.path(), *plain.GetOrvikReader());
 
   const region::KeyBox box = region::Sets(town, region::Index::Flat, false).keyBox();
-  const int32_t east = (BinPoint::MaxX - box.centre().x) / 10 * 10;
+  const int32_t east = (BinPoint::maxX - box.centre().x) / 10 * 10;
   const auto stored = [&box](int32_t west, int32_t farEast) {
     std::string bytes;
     for (const int32_t edge : {box.south, west, box.north, farEast}) AppendLittle(bytes, edge);

@@ -119,9 +119,9 @@ class RegionImageTest : public testing::Test {
         {"TS", "Feature Code"}};
     for (const auto& [from, to] : names)
       group.replace(group.find(padded(from)), nameSize, padded(to));
-    group.resize(group.size() - MD5::DigestSize);
+    group.resize(group.size() - MD5::digestSize);
     MD5 md5(group);
-    return group.append(reinterpret_cast<const char*>(md5.digest()), MD5::DigestSize);
+    return group.append(reinterpret_cast<const char*>(md5.digest()), MD5::digestSize);
   }
 
   FeatureId id(const char* type, uint32_t item) const {

@@ -96,7 +96,7 @@ TEST_F(NameKeys, EndAtTheLimit) {
        noDictionary + sized(enumTrie(many)) + sized(multiTrie({{3, many}})) +
            sized(region::listTrie(many)));
   for (const uint32_t area : {3u, 4u, anywhere})
-    EXPECT_EQ(findStreet(prefix, "A", area).size(), AttrKeys::Limit);
+    EXPECT_EQ(findStreet(prefix, "A", area).size(), AttrKeys::mostKeys);
 }
 
 const std::string countries = u32(2) + zeroEnded({"US", "CA"});  // CA is number 0

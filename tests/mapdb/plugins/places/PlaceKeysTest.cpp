@@ -96,12 +96,12 @@ TEST(PlaceKeys, FindPlacesByWordsAndNumbers) {
   std::vector<uint32_t> thousand;
   for (uint32_t i = 0; i < 1200; ++i) {
     numbers += std::to_string(i) + ',';
-    if (i < AttrKeys::Limit) thousand.push_back(i);
+    if (i < AttrKeys::mostKeys) thousand.push_back(i);
   }
   const std::string words = sized(region::listTrie(many));
   const std::string codes =
       u16(static_cast<uint32_t>(region::groupTable(8).size())) + region::groupTable(8);
-  std::vector<uint32_t> firstWords(AttrKeys::Limit);
+  std::vector<uint32_t> firstWords(AttrKeys::mostKeys);
   std::iota(firstWords.begin(), firstWords.end(), 1);
   const struct {
     const char* encoding;

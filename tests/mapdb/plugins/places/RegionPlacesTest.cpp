@@ -138,7 +138,7 @@ TEST_F(RegionPlacesTest, AddressesComeFromStreetsAndAdminAreas) {
       EXPECT_EQ(count > 0 ? areas->GetCity() : "", cityName);
     };
   };
-  constexpr uint32_t ofFeature = 0, ofMainRoad = 2, None = 3, mainRoad = 0, otherRoad = 1;
+  constexpr uint32_t ofFeature = 0, ofMainRoad = 2, noNumber = 3, mainRoad = 0, otherRoad = 1;
   const std::string twoNames = sized(Codes<uint32_t>({2}, 0xFFFFFFFF).table());
   const auto record = [&](uint32_t admin, uint32_t first, const FeatureId& a, uint32_t second,
                           const FeatureId& b) {
@@ -166,10 +166,10 @@ TEST_F(RegionPlacesTest, AddressesComeFromStreetsAndAdminAreas) {
       RegisterPlacesAttrs(),
       {row(record(ofFeature, otherRoad, oak, otherRoad, elm), check(both, "SPRINGTOWN")),
        row(record(ofMainRoad, otherRoad, oak, mainRoad, elm), check(both, "SPRINGTOWN")),
-       row(record(None, mainRoad, oak, mainRoad, elm), check(both, "")),
+       row(record(noNumber, mainRoad, oak, mainRoad, elm), check(both, "")),
        row(record(ofMainRoad, otherRoad, oak, otherRoad, elm), {}),
-       row(record(None, otherRoad, oak, otherRoad, place), {}),  // no street
-       row(record(None, otherRoad, oak, otherRoad, {oak.featSet, 99}), {})});
+       row(record(noNumber, otherRoad, oak, otherRoad, place), {}),  // no street
+       row(record(noNumber, otherRoad, oak, otherRoad, {oak.featSet, 99}), {})});
 }
 
 // A damaged database can make a street of an address that asks for the street's name.
