@@ -87,12 +87,11 @@ double QzMapCameraManager::Settings::Declination3DAt(double zoom) const {
 QzMapCameraManager::QzMapCameraManager(const std::shared_ptr<QzMapConf>& conf, uint32_t width,
                                        uint32_t height, float dotsPerInch, uint32_t baseTileSize)
     : settings_(*conf),
-      declination2D_(*settings_.declination2D),
       declination3D_(settings_.Declination3DAt(
           std::floor(*conf->GetParam<double>("view.default_zoom") + 0.5))),
       target_(InitialRecord(*conf, width, height, dotsPerInch, baseTileSize)),
-      master_(target_, declination2D_, declination3D_),
-      slave_(shifted(target_, toOtherCopy(target_)), declination2D_, declination3D_),
+      master_(target_, *settings_.declination2D, declination3D_),
+      slave_(shifted(target_, toOtherCopy(target_)), *settings_.declination2D, declination3D_),
       published_(master_),
       targetDeclination3D_(declination3D_) {}
 
@@ -320,7 +319,7 @@ float QzMapCameraManager::GetTargetHeading() const {
 bool QzMapCameraManager::RenderingMode2D() const { return isFlat(renderingMode_); }
 
 double QzMapCameraManager::GetTargetDeclination(eRenderingMode mode) const {
-  if (isFlat(mode)) return declination2D_;
+  if (isFlat(mode)) return *settings_.declination2D;
   std::lock_guard lock(mutex_);
   return mode >= eRenderingMode_3D && mode <= eRenderingMode_3DHeadingUp ? targetDeclination3D_ : 0;
 }

@@ -162,8 +162,7 @@ class QzMapCameraManager {
   void RunFlings(double seconds);
 
   const Settings settings_;
-  const double declination2D_;  // of the flat modes, as it was set when the view was made
-  double declination3D_;        // for the zoom of the moment
+  double declination3D_;  // for the zoom of the moment
 
   std::atomic<eInteractionMode> interactionMode_ = eInteractionMode_PanAndZoom;
   std::atomic<eRenderingMode> renderingMode_ = eRenderingMode_3DNorthUp;

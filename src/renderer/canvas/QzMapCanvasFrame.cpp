@@ -115,7 +115,8 @@ void QzMapCanvas::FollowTerrain() {
   // Once the terrain is switched off no tile tells a height, and the camera must come down.
   const auto target =
       show_.ShowTerrain() ? ElevationAt(cameraManager_->GetLookAtPoint().Raw()) : 0.0;
-  if (!target || *target == groundElevation_) return;
+  // On terrain the height is set even when it stands: every new point to look at lies at sea level.
+  if (!target || (*target == groundElevation_ && !show_.ShowTerrain())) return;
   groundElevation_ += sharePerFrame * (*target - groundElevation_);
   // Else the picture would creep for ever.
   if (std::abs(*target - groundElevation_) < 0.01) groundElevation_ = *target;

@@ -13,6 +13,17 @@
 using namespace Qz::Graphics;
 using Qz::engine::meTopic;
 
+namespace {
+
+// A zoom that was asked for earlier and still waits would undo a tilt that is set at once.
+void repeatTilt(QzMapCanvas& canvas, double degrees) {
+  canvas.Post([degrees](QzMapCanvas& later) {
+    later.Parameters().SetDouble(eParameterDouble_Declination3D, degrees);
+  });
+}
+
+}  // namespace
+
 // Parameters and state
 
 bool QzMapEngine::SetBool(const View* view, eParameterBool parameter, bool value) {
@@ -25,9 +36,7 @@ bool QzMapEngine::GetBool(const View* view, eParameterBool parameter, bool& valu
 }
 bool QzMapEngine::SetDouble(const View* view, eParameterDouble parameter, double value) {
   const auto canvas = views_.ViewIdToCanvas(view);
-  // A zoom that was asked for earlier and still waits would undo the tilt.
-  if (canvas && parameter == eParameterDouble_Declination3D)
-    Queue(view, [=](QzMapCanvas& later) { later.Parameters().SetDouble(parameter, value); });
+  if (canvas && parameter == eParameterDouble_Declination3D) repeatTilt(*canvas, value);
   return canvas && canvas->Parameters().SetDouble(parameter, value);
 }
 bool QzMapEngine::GetDouble(const View* view, eParameterDouble parameter, double& value) {
@@ -37,6 +46,9 @@ bool QzMapEngine::GetDouble(const View* view, eParameterDouble parameter, double
 bool QzMapEngine::SetDoubleArray(const View* view, eParameterDouble parameter,
                                  const DoubleArray& elements) {
   const auto canvas = views_.ViewIdToCanvas(view);
+  if (canvas && parameter == eParameterDouble_Declination3D)
+    for (const auto& [index, value] : elements)
+      if (index < 0) repeatTilt(*canvas, value);
   return canvas && canvas->Parameters().SetDoubleArray(parameter, elements);
 }
 bool QzMapEngine::GetDoubleArray(const View* view, eParameterDouble parameter,

@@ -23,6 +23,7 @@ constexpr std::pair<eQzMapLoadedCriteria, eTileDataType> sources[] = {
     {eCriteriaAerial, eTileDataType_Aerial},
     {eCriteriaRasterRoad, eTileDataType_RasterRoad},
     {eCriteriaAerialWithLabels, eTileDataType_AerialWithLabels},
+    {eCriteriaHeightmap, eTileDataType_Terrain},
     {eCriteriaTrafficFlow | eCriteriaTrafficIncidents, eTileDataType_Traffic},
 };
 

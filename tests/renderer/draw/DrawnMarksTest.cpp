@@ -207,7 +207,8 @@ TEST_F(DrawnMarks, ModelsStandWhereTheyArePut) {
   add(eShapeType_Polyline, {{0, -100}, {200, -100}}, {.color = tint, .useColor = true, .width = 5});
   add(eShapeType_TexturedQuad, {{-200, -200}, {-100, -100}},
       {.color = tint, .textureName = "yellow.png"});
-  map.engine->AddModelInstance(map.view, map.engine->AddModel(shapes));
+  const auto model = map.engine->AddModel(shapes);
+  const auto* instance = map.engine->AddModelInstance(map.view, model);
 
   map.settle();
   EXPECT_THAT(map.colorAt(box), looksLike(blue));
@@ -215,6 +216,13 @@ TEST_F(DrawnMarks, ModelsStandWhereTheyArePut) {
   EXPECT_THAT(map.colorAt({50, 150}), looksLike(ground));
   EXPECT_THAT(map.colorAt({100, -100}), looksLike(red));
   EXPECT_THAT(map.colorAt({-150, -150}), looksLike(yellow));
+
+  EXPECT_TRUE(map.engine->SetModelAlphaValue(model, 128));
+  map.settle();
+  EXPECT_THAT(map.colorAt({150, 50}), looksLike({117, 243, 110}));
+  EXPECT_TRUE(map.engine->RemoveModelInstance(map.view, instance));
+  map.settle();
+  EXPECT_THAT(map.colorAt({150, 50}), looksLike(ground));
 }
 
 TEST_F(DrawnMarks, TheVehicleStandsOnItsAccuracy) {
@@ -301,6 +309,16 @@ TEST_F(DrawnMarks, DebugTextStartsAtTheLowerLeft) {
 
   map.show(eParameterBool_ShowDebugInfo, false);
   EXPECT_EQ(map.settle().count(ground), 256 * 256);
+}
+
+// At whatever hour the test runs.
+TEST_F(DrawnMarks, TheSkyEndsAtTheHorizon) {
+  tilt();
+  map.engine->SetDouble(map.view, eParameterDouble_Declination3D, -1);
+  map.show(eParameterBool_ShowSky);
+  map.frame(3);
+  EXPECT_THAT(map.picture().at(128, 200), looksLike(ground));
+  EXPECT_NE(map.picture().mean(0, 0, 256, 40), map.picture().mean(0, 200, 256, 40));
 }
 
 // The horizon of a place on the equator, with sun and moon about 5 degrees wide.

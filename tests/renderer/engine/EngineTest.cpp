@@ -180,9 +180,20 @@ TEST(Engine, ReadsAndWritesParameters) {
   engine.SetRenderingMode(map.view, eRenderingMode_3D);
   map.frame(2);
   EXPECT_EQ(stateOf(map).declination, -32);
+  // A zoom that still waits does not undo a tilt that is set after it, in either form.
+  engine.SetZoomLevel(map.view, 2);
   EXPECT_TRUE(engine.SetDouble(map.view, tilts, -50));
   map.frame(2);
   EXPECT_EQ(stateOf(map).declination, -50);
+  engine.SetZoomLevel(map.view, 3);
+  engine.SetDoubleArray(map.view, tilts, {{-1, -55}});
+  map.frame(2);
+  EXPECT_EQ(stateOf(map).declination, -55);
+
+  engine.SetRenderingMode(map.view, eRenderingMode_2D);
+  EXPECT_TRUE(engine.SetDouble(map.view, eParameterDouble_Declination2D, -80));
+  map.frame();
+  EXPECT_EQ(stateOf(map).declination, -80);
 }
 
 TEST(Engine, SwitchesOnWhatARasterTypeShows) {

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "foundation/log/Topic.h"
 #include "renderer/engine/QzMapEngine.h"
 #include "support/DrawnMap.h"
 #include "support/LogLines.h"
@@ -142,12 +143,15 @@ TEST(MapView, DrawsInTheOrderOfItsSettingsAndPassesOverWhatItCannotUse) {
 
 TEST(MapView, DragsTheGroundWithTheFingerAndFollowsTheVehicle) {
   DrawnMap map;
-  map.frame();
+  map.settle();
   const Spot held = groundAt(map, 50, 60);
+  LogLines log;
+  Qz::Foundation::Topic::SetAllLevels(Qz::Foundation::LogLevel_Info);
   map.engine->HandleTouchEvent(map.view, 1000, eTouchEvent_Begin, 50, 60, 0);
   map.engine->HandleTouchEvent(map.view, 1050, eTouchEvent_Move, 150, 200, 0);
   map.frame();
   EXPECT_LT(metersBetween(groundAt(map, 150, 200), held), 2);
+  EXPECT_EQ(log.count("[Touching Tile]"), 1);
 
   map.engine->HandleTouchEvent(map.view, 3000, eTouchEvent_End, 150, 200, 0);
   map.engine->SetInteractionMode(map.view, eInteractionMode_FollowVehicle);
@@ -215,21 +219,83 @@ TEST(MapView, LoadsAnewWhatAnEventNames) {
   EXPECT_EQ(last.count(highway) + last.count(black, 40), 0);
 }
 
+TEST(MapView, ReloadsPicturesWhenTheirKindChangesAndShowsHeightsAsOne) {
+  DrawnMap map({.width = 32, .height = 32});
+  const struct {
+    eRasterEnable type;
+    Rgba served, shown;
+  } steps[] = {{eRasterEnable_Aerial, red, red},
+               {eRasterEnable_None, green, ground},
+               {eRasterEnable_Aerial, green, red},
+               {eRasterEnable_Road, green, green},
+               {eRasterEnable_Aerial, blue, blue}};
+  for (const auto& step : steps) {
+    map.data->imagery = [&](Spot) { return step.served; };
+    map.engine->EnableRasterType(map.view, step.type);
+    EXPECT_THAT(map.settle().at(16, 16), looksLike(step.shown)) << &step - steps;
+  }
+
+  map.data->heights = [](Spot spot) { return spot.north > 0 ? 4400 : -80; };
+  map.data->roads.push_back({"street", {{-99, 0}, {99, 0}}});
+  map.engine->EnableRasterType(map.view, eRasterEnable_HeightmapAsRaster);
+  map.engine->Notify(eEvent_Reset);
+  const Picture heights = map.settle();
+  EXPECT_NE(heights.at(16, 2), heights.at(16, 30));
+}
+
+TEST(MapView, SwitchesIncidentsByGroupAndDropsThoseThatWaitAtAReload) {
+  DrawnMap map({.viewJson = R"({"traffic_annotation": {"default": {"icon_y": 20}}})"});
+  IQzMapEngine& engine = *map.engine;
+  map.data->resources->files["textures/traffic1.png"] = imageFile(red);
+  map.settle();
+  map.data->incidents = {{"traffic_annotation.default", {0, 0}}};
+  engine.Notify(eEvent_ReloadTraffic);
+  engine.Update(0.1f);
+  engine.Build();
+  engine.RequestTileAnnotations(map.view, eAnnotationLayer_NoLayer);
+  EXPECT_EQ(map.settle().count(red), 0);
+  engine.Notify(eEvent_ReloadTraffic);
+  EXPECT_GT(map.settle().count(red), 100);
+
+  engine.DisableAnnotationByGroup(map.view, "traffic_annotation");
+  EXPECT_EQ(map.settle().count(red), 0);
+  engine.EnableAnnotationByGroup(map.view, "traffic_annotation");
+  EXPECT_GT(map.settle().count(red), 100);
+}
+
+TEST(MapView, TravelsAlongARoute) {
+  DrawnMap map({.width = 32, .height = 32});
+  map.data->routes = {{"a", "default", {{{100, 0}, {500, 0}}, {{500, 0}, {500, 400}}}}};
+  map.settle();
+  map.engine->SetTransitionTime(map.view, 4);
+  map.engine->PanAlongRoute(map.view, "a");
+  for (const Spot passed : {Spot{300, 0}, {500, 0}, {500, 200}, {500, 400}, {500, 400}}) {
+    map.frame(1, 1);
+    EXPECT_LT(metersBetween(groundAt(map, 16, 16), passed), 5) << passed.north;
+  }
+}
+
 TEST(MapView, RisesWithTheTerrainAndComesDownWithoutIt) {
   DrawnMap map({.width = 32, .height = 32});
   map.data->imagery = [](Spot) { return green; };
   map.data->heights = [](Spot) { return 100; };
-  for (const auto& [type, meters] :
-       {std::pair(eRasterEnable_TerrainAerial, 85), {eRasterEnable_None, 0}}) {
-    map.engine->EnableRasterType(map.view, type);
-    for (int frame = 0; frame < 400; ++frame) {
-      map.engine->Build();
-      frame < 20 ? map.engine->UpdateAndRender(0.1f) : map.engine->Update(0.1f);
-    }
+  const auto heightAfter = [&](int frames) {
+    for (; frames > 0; --frames) map.engine->Update(0.1f);
     IQzMapEngine::EngineState state;
     map.engine->GetViewState(map.view, state);
-    EXPECT_NEAR(state.cameraHeight, meters, 5);
-  }
+    return state.cameraHeight;
+  };
+  map.engine->EnableRasterType(map.view, eRasterEnable_TerrainAerial);
+  map.frame(20);
+  EXPECT_NEAR(heightAfter(1000), 85, 1);
+  map.lookAt({5, 0}, 1);
+  EXPECT_NEAR(heightAfter(2), 85, 1);
+  map.data->heights = [](Spot) { return 200; };
+  map.engine->SetTerrainGridResolution(eTerrainGridResolution(1));
+  map.frame(10);
+  EXPECT_NEAR(heightAfter(400), 170, 5);
+  map.engine->EnableRasterType(map.view, eRasterEnable_None);
+  EXPECT_NEAR(heightAfter(400), 0, 5);
 }
 
 // Each kind that has a place on the map.
@@ -270,6 +336,8 @@ TEST_P(PlacedAnnotation, IsMovedTappedSwitchedAndTakenAway) {
   const int x = int(middleX), y = int(middleY);
   EXPECT_THAT(annotationsAt(map, x, y), ElementsAre(annotation));
   EXPECT_EQ(engine.GetNearest(map.view, x, y, 0).front().pickable->Id(), 7);
+  engine.Notify(eEvent_ConfigChanged);
+  EXPECT_TRUE(shows());
 
   EXPECT_TRUE(engine.HideAnnotation(annotation));
   EXPECT_FALSE(shows());
