@@ -49,6 +49,11 @@ bool isShown(eTileDataType kind, ViewShowConfigMask mask) {
   }
 }
 
+// A tile forgets the zoom that it asked for when its labels are cleared or replaced.
+bool wantsFlatLabels(const QzMapTile& tile) {
+  return tile.GetFlatLabelBuildData() && tile.GetRequestedTextZoomLevel() != QzMapTile::noTextZoom;
+}
+
 // The first tile of a queue that still lives and has the need; those before it are dropped.
 template <class Need>
 QzMapTilePtr nextTile(QzThreadSafeQueue<QzMapTileWeakPtr>& queue, Need hasNeed) {
@@ -181,7 +186,7 @@ void QzMapTileBuilder::CancelRequest(const QzMapTilePtr& tile) {
 }
 
 void QzMapTileBuilder::RebuildLabels() {
-  if (const auto tile = nextTile(flatLabelQueue_, &QzMapTile::GetFlatLabelBuildData)) {
+  if (const auto tile = nextTile(flatLabelQueue_, wantsFlatLabels)) {
     services_.renderQueue->push(std::make_shared<QzMapFlatLabelBuilder>(
         services_.renderInterface, tile, glyphServer_, tile->GetFlatLabelBuildData(),
         boundingBoxes_, tile->StyleParamsFactory()));

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "foundation/log/TopicLog.h"
+#include "geometry/GlobalCoordinates.h"
 #include "renderer/camera/QzMapCamera.h"
 #include "renderer/loading/QzMapTileCache.h"
 #include "renderer/tiles/QzMapTile.h"
@@ -53,10 +54,16 @@ uint32_t QzMapTileMarker::RawLevel(uint32_t maxZoom, float zoom) {
 
 QzMapTileMarker::Box QzMapTileMarker::BoxOf(const Node& node) const {
   const QzMapTileId id(node.Coord(), tileSize_);
-  float lowest = 0, highest = 0;
+  // The ground that the camera looks at always counts: it is the best guess for a tile without
+  // heights, and the camera rises only to the heights of a tile that is drawn.
+  float lowest = terrain_ ? float(camera_.GetOrigin().Raw().z()) : 0, highest = lowest;
   if (QzMapTile* tile = terrain_ ? terrain_->Get(node.Coord()).get() : nullptr) {
     tile->CalculateMinAndMaxElevation();
-    tile->GetMinAndMaxElevation(lowest, highest);
+    if (float valley = 0, peak = 0; tile->GetMinAndMaxElevation(valley, peak)) {
+      const double latitude = globalToLat(id.GetBounds().center);
+      lowest = std::min(lowest, metersToGlobalAtLat(valley, latitude));
+      highest = std::max(highest, metersToGlobalAtLat(peak, latitude));
+    }
   }
   const Box box = id.GetVolumetricBounds(lowest, highest);
   QZ_LOG(topic, Verbose) << std::string(id.GetLevel(), ' ') << node.Coord() << " at "

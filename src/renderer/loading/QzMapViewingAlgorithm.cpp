@@ -28,6 +28,16 @@ constexpr uint32_t coarsestSearchedZoom = 15;
 
 uint32_t whole(const QzMapParam<double>& setting) { return QzMapTruncate<uint32_t>(*setting); }
 
+// Heights and our own raster roads have no criterion to themselves: only the mask asks for them.
+bool lacksPictures(const QzMapTile& tile, ViewShowConfigMask mask) {
+  const auto isDue = [&](eTileDataType kind) {
+    return QzMapTile::DataRequiresLoad(tile.GetTileDataState(kind));
+  };
+  return (ShowTerrain(mask) && isDue(eTileDataType_Terrain)) ||
+         (mask & (eShow_QzRasterRoad | eShow_TerrainQzRasterRoad) &&
+          isDue(eTileDataType_QzRasterRoad));
+}
+
 // Remembers the value, and tells whether it is new.
 template <class T>
 bool changed(T& last, const T& value) {
@@ -138,8 +148,10 @@ QzMapRequested QzMapViewingAlgorithm::RequestTile(Node& node, const Demand& dema
     }
     tile->SetFrameCreated(frame_);
   }
-  if (timedOut || tile->RequiresLoad(demand.loaded) || tile->BillboardLabelsNeedBuild())
+  if (timedOut || tile->RequiresLoad(demand.loaded) || lacksPictures(*tile, demand.mask) ||
+      tile->BillboardLabelsNeedBuild()) {
     cache_->TileFactory().Refurbish(tile, demand.mask);
+  }
   return {0, tile->IsRenderable(eCriteriaRoadsAndRegions),
           tile->IsTrafficRenderable(demand.loaded)};
 }

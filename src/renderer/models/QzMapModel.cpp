@@ -1,6 +1,10 @@
 #include "renderer/models/QzMapModel.h"
 
+#include <algorithm>
+#include <span>
+
 #include "foundation/log/TopicLog.h"
+#include "renderer/buffers/QzMapDrawable.h"
 #include "renderer/images/QzImageCodecs.h"
 #include "renderer/images/QzMapTextureLoader.h"
 #include "renderer/models/QzMapModelData.pb.h"
@@ -20,6 +24,10 @@ QzMapTexturePtr loadImage(const QzMapTextureLoaderPtr& loader, const std::string
   }
   return loader->AsyncLoad(bitmap.pixels, bitmap.width, bitmap.height, bitmap.format, true,
                            Qz::Graphics::eSamplerAddressMode_Clamp, false);
+}
+
+bool isDrawable(const VertexTP3& vertex) {
+  return QzMapIsDrawable(Point3d(vertex.coord[0], vertex.coord[1], vertex.coord[2]));
 }
 
 }  // namespace
@@ -56,5 +64,10 @@ QzMapTexturePtr QzMapModel::GetTexture() const {
 
 void QzMapModel::MoveToBuffer(std::vector<VertexTP3>& buffer) const {
   std::lock_guard lock(mutex_);
-  buffer.insert(buffer.end(), vertices_.begin(), vertices_.end());
+  for (size_t first = 0; first < vertices_.size(); first += 3) {
+    const auto triangle =
+        std::span(vertices_).subspan(first, std::min<size_t>(3, vertices_.size() - first));
+    if (std::ranges::all_of(triangle, isDrawable))
+      buffer.insert(buffer.end(), triangle.begin(), triangle.end());
+  }
 }

@@ -26,7 +26,7 @@ class QzMapModel {
 
   // Null without one.
   std::shared_ptr<QzMapTexture> GetTexture() const;
-  // Appends the vertices, and keeps them.
+  // Appends the vertices, and keeps them. A triangle with a corner that is no number is left out.
   void MoveToBuffer(std::vector<Qz::math::VertexTP3>& buffer) const;
 
  private:

@@ -18,6 +18,7 @@ const std::vector<Polyline> degenerateLines{
     {{5, 5, 0}, {5, 5, 0}},
     {{0, 0, 0}, {0, 0, 0}, {90, 0, 0}, {90, 0, 0}, {0, 0, 0}},
     {{0, 0, 0}, {0, 0, 90}},
+    {{0, 0, 0}, {2e6, 0, 0}},
     {{0, 0, 0}, {NAN, 9, 0}, {9, 0, 0}},
     {{0, 0, 0}, {1e300, 9, 0}, {9, 0, 0}},
 };
@@ -165,7 +166,7 @@ TEST_F(GroundBuilders, DegenerateShapesGiveOnlyNumbersAndCostNothingElse) {
   edges.push_back(edgeOf("highway"));
   polygons.push_back({{{}, {{0, 0, 0}, {0, 0, 0}, {4, 0, 0}, {0, 4, 0}}}, "", "polygon.park"});
 
-  deliver(edges);
+  EXPECT_LT(deliver(edges), 50'000u) << "far from the limit at which all roads are dropped";
   EXPECT_TRUE(allFinite(verticesOf(tile->GetOffsetEdgeRenderData())));
   EXPECT_TRUE(allFinite(verticesOf(tile->GetOffsetTrafficRenderData())));
   EXPECT_TRUE(allFinite(verticesOf(tile->GetOffsetPatternedEdgeRenderData())));
@@ -223,6 +224,7 @@ TEST_F(GroundBuilders, BuildingsArePackedOnceForAllTilesThatShareThem) {
   for (const int count : {36, 0, 12}) {
     const auto model = std::make_shared<QzMapLandmarkModel>(
         Point3d(count, 0, 0), styles->GetLandmarkParams("landmark.default"), "");
+    for (const float x : {0.f, NAN, 0.f}) model->AddVertex({x, 0, 0}, {});  // left out
     for (int i = 0; i < count; ++i) model->AddVertex({}, {});
     landmarks->AddModel(model);
   }

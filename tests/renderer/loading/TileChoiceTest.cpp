@@ -2,8 +2,10 @@
 #include <thread>
 
 #include "../camera/TestView.h"
+#include "../images/ImageFiles.h"
 #include "TileWorks.h"
 #include "renderer/buffers/QzMapGraveyard.h"
+#include "renderer/config/QzMapClock.h"
 #include "renderer/loading/QzMapTileMarker.h"
 #include "renderer/loading/QzMapViewingAlgorithm.h"
 
@@ -57,9 +59,8 @@ struct TileChoice : TileWorks {
 
   // The drawing thread's share of a frame.
   void choose(View& view) {
-    view.viewing.InitForFrame(view.cameras, styles, eCriteriaRoads | eCriteriaLabels,
-                              {eCriteriaRoads, eCriteriaRoadsAndRegions}, eShow_Roads, behavior,
-                              ++frame);
+    view.viewing.InitForFrame(view.cameras, styles, needed,
+                              {eCriteriaRoads, eCriteriaRoadsAndRegions}, mask, behavior, ++frame);
     view.viewing.PruneTree();
     view.viewing.BuildText();
     deliver();
@@ -86,6 +87,8 @@ struct TileChoice : TileWorks {
   QzMapTileCachePtr cache = std::make_shared<QzMapTileCache>(factory, graveyard, conf, routes);
   ViewBehaviorConfig behavior{conf};
   uint64_t frame = 0;
+  eQzMapLoadedCriteria needed = eCriteriaRoads | eCriteriaLabels;
+  ViewShowConfigMask mask = eShow_Roads;
   QzMapTile::IconData ballast;  // for each tile that is answered
   bool labelled = false;
 };
@@ -259,6 +262,53 @@ TEST_F(TileChoice, AReloadKeepsThePictureWhileItAsksAgain) {
   run(view, 2, false);
   EXPECT_EQ(proxies->vectors->take().size(), cache->TilesTotal());
   EXPECT_TRUE(view.isCovered());
+}
+
+TEST_F(TileChoice, PicturesThatOnlyTheMaskShowsAreAskedForAndRetried) {
+  View view(*this);
+  run(view, 3);
+  for (const ViewShowConfigMask shown : {eShow_TerrainAerial, eShow_QzRasterRoad}) {
+    mask = shown;
+    for (const char* round : {"for tiles that are loaded", "after a failure"}) {
+      run(view, 2);
+      const auto requests = proxies->pictures->take();
+      EXPECT_EQ(requests.size(), cache->TilesTotal()) << shown << " " << round;
+      for (const auto& request : requests) request->SetRequestResult(eQzMapRequestResult_Fail);
+      QzMapClock::Advance(std::chrono::minutes(1));
+    }
+  }
+}
+
+TEST_F(TileChoice, GroundAboveTheEyeStaysChosenSoThatTheCameraCanRiseToIt) {
+  needed = needed | eCriteriaHeightmap;
+  mask = eShow_TerrainAerial;
+  View view(*this, 1);
+  run(view, 3);
+  const QzMapTileId below =
+      view.viewing.RenderableTileAtPoint(eCriteriaRoads, view.Centre())->GetTileId();
+  const auto file = QzMapResource::CopyOf(pngFile(2, 1, 8, Grey, std::string("\0\xf0\xf1", 3)));
+  for (const auto& request : proxies->pictures->take()) {
+    if (request->GetTileId() != below) continue;
+    request->AddRasterTile("heights", 0, 0, 0, 0);
+    request->AddTexture("heights", file.data, file.size);
+  }
+  run(view, 5);
+  const QzMapTilePtr tile = view.viewing.RenderableTileAtPoint(eCriteriaRoads, view.Centre());
+  ASSERT_NE(tile, nullptr);
+  EXPECT_GT(tile->ElevationAtPoint(view.Centre()), view.Camera().GetEyeDistance());
+  EXPECT_TRUE(view.viewing.IsVisible(below.GetQuadCoord()));
+}
+
+TEST_F(TileChoice, HighGroundGetsTheTilesThatTheCoastWould) {
+  needed = needed | eCriteriaHeightmap;
+  View view(*this, 1, eRenderingMode_3DNorthUp);
+  run(view, 3);
+  const QzMapRenderSet atTheCoast = view.drawn();
+  view.cameras->SetElevation(2500);
+  view.Settle();
+  run(view, 3);
+  EXPECT_EQ(view.drawn().size(), atTheCoast.size());
+  for (const auto& [coord, entry] : atTheCoast) EXPECT_TRUE(view.drawn().contains(coord)) << coord;
 }
 
 TEST_F(TileChoice, TheCacheKeepsItsLimitsOverTenThousandFrames) {

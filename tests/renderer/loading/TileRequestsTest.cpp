@@ -192,11 +192,14 @@ TEST_F(TileRequests, LabelsAreSortedByStyleWithinTheLimits) {
   EXPECT_EQ(sign.ProjectionStyle(), eProjectionStyle_3D);
   EXPECT_LT(magnitude(sign.Position() - tile->GetTileId().GetBounds().center), 1);
 
+  tile->MarkRequestedTextZoomLevel(1);
+  factory.RequestTextBuild(tile);
   tile->ClearLabelData();
   askAgain(tile);
   factory.BuildText();
   deliverAll();
   EXPECT_NE(tile->GetBillboardLabelRenderData(), nullptr);
+  EXPECT_EQ(tile->GetFlatLabelRenderData(), nullptr) << "no zoom is known for them any more";
 }
 
 TEST_F(TileRequests, EachTrafficAnswerReplacesTheOneBefore) {
