@@ -3,16 +3,16 @@
 #include "foundation/util/Settings.h"
 #include "hybrid/HybridDataSourceAdapter.h"
 #include "maneuvers/ServiceGuidance.h"
-#include "messages/map/map.vector.pb.h"
+#include "navigation/NavigationService.h"
 #include "onboard/LocalAdapter.h"
 #include "region/Town.h"
 #include "routing/service/ServiceRouting.h"
 #include "storage/FileCache.h"
 #include "support/DeviceMap.h"
-#include "support/QuickClock.h"
+#include "support/QuickEngine.h"
 
-// What the way over the bus, the choice of source and an executor adds to the work itself. The
-// quick clock leaves out the executors' start delay.
+// What the way over the bus, the navigation service, the choice of source and an executor adds to
+// the work itself. The quick clock leaves out the executors' start delay.
 namespace {
 
 using namespace Qz::Events::Internal;
@@ -61,22 +61,28 @@ struct World : DeviceMap {
   GetMapTile tiles;
 };
 
-// ---- A plan across the town, from its bytes to its answer
+// ---- A plan across the town, from the bytes of the host's request to those of its answer
 
 void planByEvent(benchmark::State& state) {
   World& world = World::get();
-  GetRoutePlan plan;
-  plan.setLastKnownHeading(-1).addLocations().setMatchedLocation(world.from);
-  plan.mutableNav().addWaypoints().setLocation(world.to);
-  std::string packet;
+  const auto navigation =
+      Qz::Navigation::NavigationService::CreateInstance(std::make_shared<QuickEngine>());
+  navigation->Init(Qz::Foundation::FoundationFactory::GetTaskManagerObj(), false);
+  Public::RoutePlanRequest plan;
+  plan.setRequestId(1).mutableNav().setIsStaticNavigation(true);
+  for (const Public::Location& place : {world.from, world.to})
+    plan.mutableNav().addWaypoints().setLocation(place);
+  std::string packet, reply;
   plan.serializeToString(&packet);
-  Recorder<RoutePlanResponse> answers;
+  Recorder<Public::RoutePlanResponse> answers;
   for (auto _ : state) {
-    GetRoutePlan event;
+    Public::RoutePlanRequest event;
     event.parseFromString(packet);
     world.ask(event);
     if (answers.seen.empty()) return state.SkipWithError("no plan");
-    state.counters["routes"] = answers.take().at(0).routesCount();
+    const Public::RoutePlanResponse answer = answers.take().at(0);
+    answer.serializeToString(&reply);
+    state.counters["routes"] = answer.getPlan().routesCount();
   }
 }
 
@@ -124,7 +130,7 @@ void tilesByEvent(benchmark::State& state) {
   }
 }
 
-void tilesDirectly(benchmark::State& state, bool parses) {
+void tilesDirectly(benchmark::State& state) {
   using namespace Qz::Common;
   const World& world = World::get();
   FileCache file(world.root.path("vectormapcache.onboard"));
@@ -135,15 +141,10 @@ void tilesDirectly(benchmark::State& state, bool parses) {
       const FileCache::FindResult entry =
           file.Find("0/" + std::to_string(id & 0xffffff) + "/" + std::to_string(id >> 24), 100);
       if (entry.status != FileCache::Status::Fresh) return state.SkipWithError("not cached");
-      if (parses)
-        com::quilfex::proto::VectorMapTile().ParseFromArray(entry.data.get(),
-                                                            static_cast<int>(entry.size));
     }
 }
 
 BENCHMARK(tilesByEvent)->Name("16 cached tiles/ours");
-BENCHMARK_CAPTURE(tilesDirectly, , false)->Name("16 cached tiles/reference");
-BENCHMARK(tilesByEvent)->Name("16 cached tiles, parsed on both sides/ours");
-BENCHMARK_CAPTURE(tilesDirectly, , true)->Name("16 cached tiles, parsed on both sides/reference");
+BENCHMARK(tilesDirectly)->Name("16 cached tiles/reference");
 
 }  // namespace

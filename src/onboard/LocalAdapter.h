@@ -21,10 +21,13 @@ struct RunningEngine;
 
 // The one entry of requests to the engine on the device. Any thread may call.
 //
-// A request is answered unless it is cancelled; a plan or a reroute cancels all earlier work on
-// routes. Callbacks run on a worker of the task manager, or fail on the caller's thread before the
-// call returns while the adapter is not available, or on the thread that starts the engine anew.
-// They may send requests, but not call Init.
+// A request is answered unless it is cancelled. A plan cancels earlier plans, a reroute earlier
+// reroutes, and a stop all that leads to a route; other plans and arrival times that are not done
+// by then end with an error.
+//
+// Callbacks run on a worker of the task manager, or fail on the caller's thread before the call
+// returns while the adapter is not available, or on the thread that starts the engine anew. They
+// may send requests, but not call Init.
 //
 // The order of locks: startLock_, then any one of lock_, an executor's and the tile store's. Only
 // the first is ever held over a callback.

@@ -21,6 +21,11 @@ void dispatchRoute(RunningEngine& engine, const Request<Event>& request) {
   DispatchRequest<Kind>(engine, LocalAdapter::SERVICE_ROUTING, request, engine.routeMaker);
 }
 
+template <typename Kind>
+bool isA(const AbstractRequest& request) {
+  return dynamic_cast<const Kind*>(&request) != nullptr;
+}
+
 }  // namespace
 
 template <typename Event>
@@ -35,7 +40,7 @@ std::shared_ptr<RunningEngine> LocalAdapter::admit(const Request<Event>& request
 void LocalAdapter::SendRequestToMicro(const Request<GetRoutePlan>& request) {
   const auto engine = admit(request);
   if (!engine) return;
-  engine->executors[SERVICE_ROUTING]->CancelAllRequest();
+  engine->executors[SERVICE_ROUTING]->makeWay(isA<MicroRoutePlanRequest>);
   if (const auto trip = request.event.getNav(); request.event.hasNav())
     SendMisLog(trip.getIsStaticNavigation() && trip.waypointsCount() > 0
                    ? Public::MISLogType_OnboardStaticRoutePlan
@@ -55,7 +60,7 @@ void LocalAdapter::SendRequestToMicro(const Request<Reroute>& request) {
   const auto engine = admit(request);
   if (!engine) return;
   SendMisLog(Public::MISLogType_OnboardReroute);
-  engine->executors[SERVICE_ROUTING]->CancelAllRequest();
+  engine->executors[SERVICE_ROUTING]->makeWay(isA<MicroRerouteRequest>);
   dispatchRoute<MicroRerouteRequest>(*engine, request);
 }
 
@@ -64,7 +69,8 @@ void LocalAdapter::SendRequestToMicro(const Request<GetEta>& request) {
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<Public::StopNavigationRequest>&) {
-  if (const auto engine = running()) engine->executors[SERVICE_ROUTING]->CancelAllRequest();
+  if (const auto engine = running())
+    engine->executors[SERVICE_ROUTING]->makeWay(std::not_fn(isA<MicroEtaRequest>));
 }
 
 // Whatever kind of route request has that id.

@@ -1,6 +1,7 @@
 #include "services/MISLogManager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/tasks/OwnableTask.h"
 #include "foundation/util/Util.h"
@@ -13,6 +14,7 @@ using namespace Public;
 using Common::Util;
 
 constexpr uint32_t reportPeriodMs = 5 * 60 * 1000;
+constexpr uint32_t saveDelayMs = 1000;  // so that a burst of records costs one write
 
 void log(const std::string& message) { Util::log_debug("MISLogManager", message, true); }
 
@@ -49,10 +51,11 @@ std::shared_ptr<MISLogManager> MISLogManager::GetInstance() {
 }
 
 void MISLogManager::Init(const std::shared_ptr<Foundation::TaskManager>& taskManager) {
-  if (!taskManager || periodicReport_) return;
-  periodicReport_ = taskManager->RunTask(
-      __FILE__, __LINE__, Common::OwnableTask([this] { report(); }, weak_from_this()),
-      reportPeriodMs, Foundation::TaskPriority::Low, true);
+  if (!taskManager || taskManager_) return;
+  taskManager_ = taskManager;
+  taskManager->RunTask(__FILE__, __LINE__,
+                       Common::OwnableTask([this] { report(); }, weak_from_this()), reportPeriodMs,
+                       Foundation::TaskPriority::Low, true);
 }
 
 // ---- Records
@@ -93,7 +96,10 @@ void MISLogManager::keep(const MISLogFile::Records& records, std::string logLine
     const std::lock_guard lock(lock_);
     pending_.insert(pending_.end(), records.begin(), records.end());
   }
-  if (std::ranges::any_of(records, isUrgent)) report();
+  if (std::ranges::any_of(records, isUrgent))
+    report();
+  else if (!records.empty())
+    saveSoon();
 }
 
 void MISLogManager::report() {
@@ -112,8 +118,17 @@ void MISLogManager::report() {
   broadcast(array);
 }
 
+void MISLogManager::saveSoon() {
+  const std::lock_guard lock(lock_);
+  if (!taskManager_ || std::exchange(isSavePosted_, true)) return;
+  taskManager_->RunTask(__FILE__, __LINE__,
+                        Common::OwnableTask([this] { save(); }, weak_from_this()), saveDelayMs,
+                        Foundation::TaskPriority::Low, false);
+}
+
 void MISLogManager::save() {
   const std::lock_guard lock(lock_);
+  isSavePosted_ = false;
   MISLogFile::save(pending_);
 }
 

@@ -21,8 +21,9 @@ namespace Internal = ::Qz::Events::Internal;
 namespace Public = ::Qz::DerUvo::Events;
 
 // Collects the services' usage records, adds their circumstances, and hands all to the host: every
-// five minutes, and at once for a record that is urgent. What waits when the application leaves the
-// foreground is saved, and stays in the file until it is reported. Owned by a shared pointer.
+// five minutes, and at once for a record that is urgent. What waits is saved within a second, or at
+// once when the application leaves the foreground, and stays in the file until it is reported.
+// Owned by a shared pointer.
 class MISLogManager : public std::enable_shared_from_this<MISLogManager>,
                       EventManager::EventHandlers<
                           Public::UserProfileUpdateRequest, Public::FeatureListUpdateRequest,
@@ -36,7 +37,7 @@ class MISLogManager : public std::enable_shared_from_this<MISLogManager>,
   // The one of the process, made at the first call and never destroyed.
   static std::shared_ptr<MISLogManager> GetInstance();
 
-  // Starts the periodic reports, unless they run.
+  // Starts the periodic reports, unless they run. While no bus thread runs.
   void Init(const std::shared_ptr<Foundation::TaskManager>& taskManager);
   // For any thread.
   void save();
@@ -55,8 +56,9 @@ class MISLogManager : public std::enable_shared_from_this<MISLogManager>,
   void collect(const Internal::ReportMISLog& entry, MISLogFile::Records& kept) const;
   void keep(const MISLogFile::Records& records, std::string logLine);
   void report();
+  void saveSoon();
 
-  std::shared_ptr<Foundation::Task> periodicReport_;
+  std::shared_ptr<Foundation::TaskManager> taskManager_;
 
   // The bus thread's.
   Misc::LastLocation vehicle_;
@@ -66,6 +68,7 @@ class MISLogManager : public std::enable_shared_from_this<MISLogManager>,
 
   std::mutex lock_;  // guards the file and all that follows
   MISLogFile::Records pending_;
+  bool isSavePosted_ = false;
   std::string deviceCarrier_, userId_;
 };
 

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <thread>
 
+#include "engine/ServiceManager.h"
 #include "foundation/util/Util.h"
 #include "hybrid/HybridDataSourceAdapter.h"
 #include "hybrid/network/NetworkStatusDetector.h"
@@ -11,6 +12,7 @@
 #include "server/CServerAdapter.h"
 #include "server/transport/NetworkManager.h"
 #include "services/CrashLogController.h"
+#include "support/Bytes.h"
 #include "support/DeviceMap.h"
 #include "support/QuickClock.h"
 #include "support/SampleReplies.h"
@@ -84,12 +86,12 @@ struct Choice : testing::Test, DeviceMap {
         .setStatus(on ? Public::FeatureStatus_Available : Public::FeatureStatus_1);
     publish(list);
   }
-  void nameServer() {
+  void nameServer(const Texts& keys = {"Decimated_MultiRouteWithSegment", "Chunked_Dynamic_Route",
+                                       "Chunk_Selection_Route", "Chunk_CheckSelected_Deviation",
+                                       "SearchPoi", "OneBox", "GET_ETA", "ClientLogging"}) {
     Public::ServiceLocatorUpdateRequest locator;
-    for (const char* key :
-         {"Decimated_MultiRouteWithSegment", "Chunked_Dynamic_Route", "Chunk_Selection_Route",
-          "Chunk_CheckSelected_Deviation", "SearchPoi", "OneBox", "GET_ETA", "ClientLogging"})
-      locator.addServices().setName(key).setUrl(server.url(std::string("/") + key));
+    for (const std::string& key : keys)
+      locator.addServices().setName(key).setUrl(server.url("/" + key));
     publish(locator);
     publish(Public::UserProfileUpdateRequest().setUserId("u"));
   }
@@ -296,6 +298,59 @@ TEST_F(Choice, ARerouteThatFailsTwiceFailsAsAReroute) {
   EXPECT_THAT(askedOfServer(), ElementsAre("/Chunked_Dynamic_Route"));
 }
 
+TEST_F(Choice, WhatFailsOnTheDeviceGoesToTheServerIfThereIsOne) {
+  note<Public::ReverseGeocodeResponse>([](auto&) { return "position"; });
+  note<Public::ReverseGeocodeError>([](auto&) { return "no position"; });
+  note<Public::AutocompleteAddressResponse>([](auto&) { return "address"; });
+  note<Public::AutocompleteAddressError>([](auto&) { return "no address"; });
+  const auto tryOut = [&](const auto& event, const std::string& key, const char* devicesError,
+                          const Texts& serversAnswers) {
+    publish(event);
+    clock.pass(50);
+    EXPECT_THAT(outcome(), ElementsAre(devicesError));
+    nameServer({key});
+    publish(event);
+    clock.pass(50);
+    await([&] { return answers.size() >= serversAnswers.size(); });
+    EXPECT_EQ(outcome(), serversAnswers);
+    EXPECT_EQ(std::ranges::count(askedOfServer(), "/" + key), 1);
+  };
+  loseNetwork();
+  tryOut(request<StartNavigation>("", {"BC"}), "Chunked_Dynamic_Route", "start 7",
+         {"server route", "server word", "server word end"});
+  ReverseGeocodeRequest position;
+  position.mutableReq().setLoc(at(""));
+  tryOut(position, "Reverse_Geocoding", "no position", {"position"});
+  micro::ServiceManager::GetInstance()->Clear();
+  AutocompleteAddress address;
+  address.mutableReq().mutablePartialAddress().setStreetName("Main");
+  tryOut(address, "ValidateAddress", "no address", {"address"});
+}
+
+TEST_F(Choice, TrafficReroutesAreTheServersAndSoAreTheirRoutes) {
+  note<DeciRerouteResponse>([](auto& offer) {
+    return std::to_string(offer.getReqId()) + (offer.hasRoutePlan() ? " offer" : " nothing");
+  });
+  nameServer();
+  loseNetwork();
+  const auto tryOut = [&](auto event, const std::string& key) {
+    nameServer({key});
+    server.serve(key, HttpReply::plain({{key, bytes("0800")}}));
+    publish(plan());
+    clock.pass(50);
+    EXPECT_THAT(outcome(), ElementsAre("device plan"));
+    publish(event.setReqId(4));
+    EXPECT_THAT(outcome(), ElementsAre("4 offer")) << key;
+    publish(NavigateUsingRoute().setPathId("7"));
+    await([&] { return answers.size() == 3; });
+    EXPECT_EQ(outcome().at(0), "server route") << key;
+  };
+  tryOut(StaticMinimizeDelay(), "Traffic_Static_Min_Delay_Deci_Reroute");
+  tryOut(DynamicMinimizeDelay(), "Traffic_Min_Delay_Deci_Reroute");
+  tryOut(StaticAvoidSegment(), "Traffic_Static_Avoid_Selected_Seg_Deci_Reroute");
+  tryOut(DynamicAvoidSegment(), "Traffic_Avoid_Selected_Seg_Deci_Reroute");
+}
+
 TEST_F(Choice, SearchesGoWhereTheHostPrefers) {
   nameServer();
   const auto prefer = [](const char* value) {
@@ -362,7 +417,6 @@ TEST_F(Choice, ARouteWithoutAPlanIsTheServers) {
 }
 
 TEST_F(Choice, ACrashLogWaitsForAStartWithAServerAndIsSentOnce) {
-  nameServer();
   const std::string log = root.path("CrashLog/crash1.log");
   writeFile(log, "the stack");
   Qz::Misc::CrashLogController().AddToIndexFile("crash1.log");
@@ -370,6 +424,8 @@ TEST_F(Choice, ACrashLogWaitsForAStartWithAServerAndIsSentOnce) {
   const auto run = [&](size_t repliesSoFar) {
     const auto controller = std::make_shared<Qz::Misc::CrashLogController>();
     controller->Init(Qz::Foundation::FoundationFactory::GetTaskManagerObj());
+    clock.pass(1000);
+    nameServer();  // as a host does, after the start
     await([&] { return replies.seen.size() == repliesSoFar; });
   };
   server.misbehave(Fault::Refuse);

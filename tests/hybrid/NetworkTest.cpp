@@ -77,6 +77,16 @@ TEST_F(Network, GoesOnTheHostsWordAndComesBackOnADownload) {
   EXPECT_EQ(server.requests().size(), 2u) << "no heart beats any more";
 }
 
+TEST_F(Network, FollowsTheHostAloneWhenThereIsNothingToDownload) {
+  Qz::Common::SecretSettingFileHelper::GetInstance()->SetValue("NetworkSpeedProbeUrl", "");
+  transfers(4, QzUrl::COULDNT_CONNECT);
+  EXPECT_THAT(changesIn(60'000), IsEmpty());
+  hostSays(NetworkStatus_Disconnected);
+  EXPECT_THAT(changesIn(120'000), ElementsAre(false));
+  hostSays(NetworkStatus_Connected);
+  EXPECT_THAT(changesIn(0), ElementsAre(true));
+}
+
 TEST_F(Network, AReportThatIsOvertakenSaysTheLastWord) {
   hostSays(NetworkStatus_Disconnected);
   hostSays(NetworkStatus_Connected);

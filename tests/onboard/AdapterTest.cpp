@@ -142,6 +142,35 @@ TEST(Threads, EveryRequestHasOneAnswerWhileTheEngineRestarts) {
   for (const auto& count : answers) EXPECT_EQ(count, 1);
 }
 
+TEST(Threads, AnEstimateThatGivesWayHasOneAnswerAndSpoilsNoReroute) {
+  const support::DeviceMap device(street);
+  const auto adapter = LocalAdapter::GetInstance();
+  const auto tasks = Qz::Foundation::FoundationFactory::GetTaskManagerObj();
+  tasks->Resize(3);
+  ASSERT_TRUE(adapter->Init(device.root.path(), tasks, false));
+  GetEta estimate;
+  for (int i = 0; i < 50; ++i) estimate.appendNav(device.trip({"AB", "BC"}));
+
+  constexpr int rounds = 5;
+  std::atomic<int> estimates = 0;
+  std::counting_semaphore<> answered(0);
+  const auto wake = [&](auto&...) { answered.release(); };
+  const auto count = [&](auto&...) { ++estimates; };
+  for (int round = 0; round < rounds; ++round) {
+    adapter->HandleDataServiceAdapterReq(device.request<StartNavigation>("AB", {"BC"}), wake, wake);
+    adapter->HandleDataServiceAdapterReq(estimate, count, count);
+    answered.acquire();  // the estimate is next
+    adapter->HandleDataServiceAdapterReq(device.request<Reroute>("AB", {"BC"}), wake,
+                                         [&](auto&...) {
+                                           ADD_FAILURE();
+                                           wake();
+                                         });
+    answered.acquire();
+  }
+  tasks->ShutDown();
+  EXPECT_EQ(estimates, rounds);
+}
+
 // ---- Tiles
 
 struct Tiles : testing::Test, Device {
@@ -351,6 +380,7 @@ TEST_F(Searches, ThatTheEngineCannotDoAreErrors) {
     event.mutablePoiSearch().setQueryString("SPT");
     EXPECT_EQ(ask(event).errors.size(), 1u);
   }
+  EXPECT_EQ(ask(AutocompleteAddress().setReq({})).errors.size(), 1u);
 }
 
 TEST_F(Start, AGeocoderThatCouldNotBeSetUpAnswersWithErrors) {

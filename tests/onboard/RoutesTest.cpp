@@ -120,36 +120,73 @@ TEST_F(Routes, APlannedRouteMayBeLookedAtButDrivenOnlyOnce) {
   EXPECT_EQ(ask(go).errors.size(), 1u) << "another calculation has replaced the plan";
 }
 
+struct TwoRoutes : Routes {
+  TwoRoutes()
+      : Routes(R"(
+              G
+             / \
+        S-A-B   C-T-U
+             \ /
+              H
+        scale 500
+        road BGC "NORTH WAY"
+        road BHC "SOUTH WAY" speed=11)") {}
+};
+
+TEST_F(TwoRoutes, TheAlternativeIsDrivenAsThePlanToldIt) {
+  const RoutePlanResponse plan = resultOf(request<GetRoutePlan>("AB", {"CT"}));
+  ASSERT_EQ(plan.routesCount(), 2);
+  const Public::RouteSummary second = plan.getRoutes(1).getRouteSummary();
+  EXPECT_NE(streetsOf(second), streetsOf(plan.getRoutes(0).getRouteSummary()));
+
+  const Route driven = resultOf(NavigateUsingRoute().setPathId(second.getRouteName())).getRoutes(0);
+  Texts streets;
+  for (const Segment& segment : driven.allSegments())
+    streets.push_back(segment.getTurn().getDisplayStreetName());
+  EXPECT_EQ(streets, streetsOf(second));
+  EXPECT_EQ(driven.getRouteId(), second.getRouteName());
+}
+
 TEST_F(Routes, ArrivalTimesKeepWhatSucceeded) {
   GetEta question;
   for (const Places& places : {Places{"AB", "EF"}, Places{"AB", "AB"}, Places{"AB", ""}})
     question.appendNav(trip(places)).setRequestId(3);
-  const auto answers = ask(question);
-  EXPECT_EQ(answers.errors.at(0).getRequestId(), 3);
-  ASSERT_EQ(answers.count(), 2u);
-  const Public::EtaResponse response = answers.results.at(0).getEtaResp();
+  const Public::EtaResponse response = resultOf(question).getEtaResp();
   ASSERT_EQ(response.etaResultsCount(), 2);
   EXPECT_NEAR(response.getEtaResults(0).getDistance(), 600, 10);
   EXPECT_GT(response.getEtaResults(0).getDynamicEta(), 30);
   EXPECT_EQ(response.getEtaResults(0).getEtaParameters().waypointsCount(), 2);
   EXPECT_EQ(response.getEtaResults(1).getStaticEta(), 0);
 
-  EXPECT_THAT(ask(GetEta().appendNav(trip({"AB", ""}))).results, IsEmpty());
+  const auto none =
+      ask(GetEta().appendNav(trip({"AB", ""})).appendNav(trip({"", "AB"})).setRequestId(3));
+  EXPECT_EQ(none.count(), 1u);
+  EXPECT_EQ(none.errors.at(0).getRequestId(), 3);
 }
 
-TEST_F(Routes, WhatIsCancelledStaysSilent) {
-  const auto answersAfter = [&](const auto& event) {
-    const auto start = send(request<StartNavigation>("AB", {"EF"}, 1));
-    adapter.HandleDataServiceAdapterReq(event);
-    clock.pass(1000);
-    return start->count();
+TEST_F(Routes, OnlyWhatIsCancelledOrReplacedStaysSilent) {
+  const auto plan = request<GetRoutePlan>("AB", {"EF"}, 1);
+  const auto start = request<StartNavigation>("AB", {"EF"}, 2);
+  const auto reroute = request<Reroute>("AB", {"EF"});
+  const auto estimate = GetEta().appendNav(trip({"AB", "EF"})).setRequestId(3);
+  // Of a plan, a start, a reroute and an estimate that wait when the event comes.
+  const auto outcomes = [&](const auto& event) {
+    const auto outcomeOf = [&](const auto& waiting) {
+      const auto answers = send(waiting);
+      adapter.HandleDataServiceAdapterReq(event);
+      clock.pass(1000);
+      EXPECT_LE(answers->count(), 1u);
+      return answers->count() == 0 ? "none" : answers->errors.empty() ? "result" : "error";
+    };
+    return Texts{outcomeOf(plan), outcomeOf(start), outcomeOf(reroute), outcomeOf(estimate)};
   };
-  EXPECT_EQ(answersAfter(Public::CancelStartNavigationRequest().setRequestId(1)), 0u);
-  EXPECT_EQ(answersAfter(Public::CancelStartNavigationRequest().setRequestId(2)), 1u);
-  EXPECT_EQ(answersAfter(Public::StopNavigationRequest()), 0u);
-  EXPECT_EQ(answersAfter(request<GetRoutePlan>("AB", {"EF"})), 0u);
-  EXPECT_EQ(answersAfter(request<Reroute>("AB", {"EF"})), 0u);
-  EXPECT_EQ(answersAfter(request<StartNavigation>("AB", {"EF"})), 1u);
+  EXPECT_THAT(outcomes(Public::CancelStartNavigationRequest().setRequestId(2)),
+              ElementsAre("result", "none", "result", "result"));
+  EXPECT_THAT(outcomes(Public::StopNavigationRequest()),
+              ElementsAre("none", "none", "none", "error"));
+  EXPECT_THAT(outcomes(plan), ElementsAre("none", "result", "result", "error"));
+  EXPECT_THAT(outcomes(reroute), ElementsAre("error", "result", "none", "error"));
+  EXPECT_THAT(outcomes(start), testing::Each("result"));
 }
 
 struct LongRoutes : Routes {

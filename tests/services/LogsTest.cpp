@@ -158,11 +158,13 @@ TEST_F(UsageLogs, SurviveKillsAndAreReportedOnce) {
   publish(Public::ApplicationLifecycletransitionRequest().setTransition(
       Public::ApplicationLifecycleTransition_ToBackground));
   EXPECT_THAT(readFile(file), testing::StartsWith(bytes("08e204 1002 2b7c2b")));
+  publish(record(612));
+  clock.pass(1000);
   for (int kills = 0; kills < 2; ++kills) startProcess();
   clock.pass(300'000);
   startProcess();
   clock.pass(300'000);
-  EXPECT_THAT(reported(), ElementsAre("610", "611 1=a+|++|+b+|"));
+  EXPECT_THAT(reported(), ElementsAre("610", "611 1=a+|++|+b+|", "612"));
 }
 
 TEST_F(UsageLogs, ThatAreDamagedAreLeftOut) {

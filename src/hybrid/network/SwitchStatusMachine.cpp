@@ -1,5 +1,6 @@
 #include "hybrid/network/SwitchStatusMachine.h"
 
+#include "foundation/util/Settings.h"
 #include "hybrid/network/Log.h"
 #include "server/transport/NetworkManager.h"
 
@@ -11,6 +12,13 @@ using Common::Util;
 constexpr Log log{"SwitchStatusMachine"};
 constexpr int64_t secondsBetweenTests = 30;  // of those that the URL monitor asks for
 constexpr double uselessBytesPerSecond = 10;
+
+bool hasSpeedProbe() {
+  std::string address;
+  Common::SecretSettingFileHelper::GetInstance()->GetValue(
+      Network::NetworkManager::speedProbeSetting, address);
+  return !address.empty();
+}
 
 }  // namespace
 
@@ -24,8 +32,9 @@ void SwitchStatusMachine::Init(SwitchStatus status) {
 }
 
 void SwitchStatusMachine::OnCondition(SwitchCondition condition) {
+  const bool canTest = hasSpeedProbe();
   const std::lock_guard lock(lock_);
-  const bool isTestDue = Util::GetTimestamp() > lastTestTime_ + secondsBetweenTests;
+  const bool isTestDue = canTest && Util::GetTimestamp() > lastTestTime_ + secondsBetweenTests;
   if (status_ == SwitchStatusAvailable) {
     if (condition == ConditionDeviceDisconnected ||
         (condition == ConditionUrlFailed && isTestDue && !PerformBandwidthTest()))
@@ -34,7 +43,7 @@ void SwitchStatusMachine::OnCondition(SwitchCondition condition) {
     const bool mayBeBack = condition == ConditionDeviceConnected ||
                            condition == ConditionHeartbeatPassed ||
                            (condition == ConditionUrlHealthy && isTestDue);
-    if (mayBeBack && PerformBandwidthTest()) ChangeStatus(SwitchStatusAvailable);
+    if (mayBeBack && (!canTest || PerformBandwidthTest())) ChangeStatus(SwitchStatusAvailable);
   }
 }
 

@@ -24,7 +24,8 @@ class SwitchStatusMachineListener {
 };
 
 // Holds the network for available or not. The host's word that it is gone is believed at once; any
-// other sign of a change must be borne out by a download. For any thread.
+// other sign of a change must be borne out by a download. Where the settings name nothing to
+// download, only the host's word counts. For any thread.
 class SwitchStatusMachine {
  public:
   explicit SwitchStatusMachine(SwitchStatusMachineListener& listener);

@@ -14,6 +14,9 @@ class AbstractRequest {
   virtual void RequestAndResponse() = 0;
   // From any thread, also while it runs: it stops soon and answers no more.
   virtual void Abort() = 0;
+  // From any thread: more urgent work has come. A request that may hold it up for long stops soon,
+  // and still answers. Others go on.
+  virtual void giveWay(bool /*isRunning*/) {}
   // Answers with an error, in place of running or of ending; nothing if it has its answer.
   virtual void refuse() = 0;
 

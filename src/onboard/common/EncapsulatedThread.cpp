@@ -41,6 +41,14 @@ void EncapsulatedThread::CancelAllRequest() {
   cancelIf([](const AbstractRequest&, bool) { return true; });
 }
 
+void EncapsulatedThread::makeWay(const std::function<bool(const AbstractRequest&)>& isCancelled) {
+  cancelIf([&](AbstractRequest& request, bool isRunning) {
+    if (isCancelled(request)) return true;
+    request.giveWay(isRunning);
+    return false;
+  });
+}
+
 void EncapsulatedThread::Pause() {
   const std::lock_guard lock(lock_);
   isPaused_ = true;

@@ -2,6 +2,7 @@
 
 #include <condition_variable>
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <memory>
 #include <mutex>
@@ -13,7 +14,7 @@ namespace Qz::Onboard {
 
 // An executor: runs requests one at a time, in their order, on the task manager's workers. Any
 // thread may call. It is owned by a shared pointer. Requests run and answer outside its lock; only
-// their Abort is called under it.
+// their Abort and giveWay are called under it.
 class EncapsulatedThread : public std::enable_shared_from_this<EncapsulatedThread> {
  public:
   using RequestPtr = std::shared_ptr<AbstractRequest>;
@@ -31,6 +32,8 @@ class EncapsulatedThread : public std::enable_shared_from_this<EncapsulatedThrea
   // These drop what waits and abort what runs, without an answer.
   void CancelRequest(int64_t id);
   void CancelAllRequest();
+  // Cancels the requests that pass the test, and asks the others to give way.
+  void makeWay(const std::function<bool(const AbstractRequest&)>& isCancelled);
 
   // The running request ends; no other begins until Resume.
   void Pause();

@@ -45,9 +45,9 @@ void MicroRoutePlanRequest::RequestAndResponse() {
   response.setStatus(0).setRequestId(event().getRequestId());
   int index = 0;
   for (const micro::RouteStruct& route : maker_.routes()) {
-    if (isAborted()) return;
     if (const int result = summarise(index++, route.route, response.addRoutes()))
       return fail(result);
+    if (mustStop()) return refuse();
   }
   SuccessResponse(response);
 }
@@ -133,12 +133,9 @@ void MicroEtaRequest::RequestAndResponse() {
   Public::EtaResponse response = answer.mutableEtaResp();
   response.setStatus(Public::NAVIGATION_STATUS_CODE_SUCCESS).setRequestId(event().getRequestId());
   for (const Public::NavigationParameters& trip : event().allNav()) {
-    if (isAborted()) return;
     const int result = calculate(tripOf(trip));
-    if (result != RouteResult::found && result != RouteResult::tooClose) {
-      FailureResponse(refusalOf(event()));
-      continue;
-    }
+    if (mustStop()) return refuse();
+    if (result != RouteResult::found && result != RouteResult::tooClose) continue;
     const RouteTotals totals =
         result == RouteResult::found ? totalsOf(maker_.routes().front().route) : RouteTotals();
     response.addEtaResults()
@@ -147,7 +144,8 @@ void MicroEtaRequest::RequestAndResponse() {
         .setDynamicEta(totals.seconds)
         .setEtaParameters(trip);
   }
-  if (response.etaResultsCount() > 0) SuccessResponse(answer);
+  if (response.etaResultsCount() == 0) return refuse();
+  SuccessResponse(answer);
 }
 
 }  // namespace Qz::Onboard

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <string>
 
 #include "onboard/common/MicroRequest.h"
@@ -15,8 +16,9 @@ class RouteRequest : public MicroRequest<Event> {
       : MicroRequest<Event>(std::move(request)), maker_(maker) {}
 
  protected:
+  virtual bool mustStop() const { return this->isAborted(); }
   int calculate(const Trip& trip) {
-    return maker_.calculate(trip, [this] { return this->isAborted(); });
+    return maker_.calculate(trip, [this] { return mustStop(); });
   }
   // With the error for an engine's result.
   void fail(int result);
@@ -27,10 +29,28 @@ class RouteRequest : public MicroRequest<Event> {
   void abortEngine() override { maker_.abort(); }
 };
 
-// Up to three routes, summed up. They stay for MicroUsingRouteRequest.
-class MicroRoutePlanRequest : public RouteRequest<Internal::GetRoutePlan> {
+// A request on which no drive depends: it fails when it has to give way.
+template <typename Event>
+class YieldingRequest : public RouteRequest<Event> {
  public:
-  using RouteRequest::RouteRequest;
+  using RouteRequest<Event>::RouteRequest;
+
+  void giveWay(bool isRunning) final {
+    givesWay_ = true;
+    if (isRunning) this->maker_.abort();
+  }
+
+ protected:
+  bool mustStop() const final { return givesWay_ || this->isAborted(); }
+
+ private:
+  std::atomic<bool> givesWay_ = false;
+};
+
+// Up to three routes, summed up. They stay for MicroUsingRouteRequest.
+class MicroRoutePlanRequest : public YieldingRequest<Internal::GetRoutePlan> {
+ public:
+  using YieldingRequest::YieldingRequest;
   void RequestAndResponse() override;
 
  private:
@@ -71,10 +91,10 @@ class MicroUsingRouteRequest : public NavigationRequest<Internal::NavigateUsingR
   void RequestAndResponse() override;
 };
 
-// An error for each trip that fails, then one response with all the others, if there are any.
-class MicroEtaRequest : public RouteRequest<Internal::GetEta> {
+// One response with the trips that have a route, or one error when none has.
+class MicroEtaRequest : public YieldingRequest<Internal::GetEta> {
  public:
-  using RouteRequest::RouteRequest;
+  using YieldingRequest::YieldingRequest;
   void RequestAndResponse() override;
 };
 

@@ -44,6 +44,7 @@ int ServiceGeoCoding::GetAddressCandidates(const FullAddress& request,
                                            std::vector<FullAddress>& candidates) {
   if (!impl_) return notInitialised;
   candidates = CandidateSearch(*impl_).find(request);
+  if (candidates.empty() && !GeoCodingReaderGuard()) return SearchCode::noReader;
   return SearchCode::success;
 }
 
