@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+#include <cmath>
 #include <map>
 #include <memory>
 #include <queue>
@@ -105,7 +106,7 @@ class World {
 };
 
 // What a calculation holds at its end, when the reader's caches are full already.
-double mebibytesOf(const Location& from, const Location& to) {
+double kibibytesOf(const Location& from, const Location& to) {
   const auto allocated = [] {
     return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd);
   };
@@ -119,23 +120,32 @@ double mebibytesOf(const Location& from, const Location& to) {
   LegCalculation calculation({from, to, std::nullopt, 1, 1, false}, access, costs, aborted);
   std::vector<LegCalculation::Leg> legs;
   calculation.DeriveRoute(legs);
-  return (allocated() - before) / (1 << 20);
+  return (allocated() - before) / 1024;
 }
 
-void ours(benchmark::State& state, const Trip& trip) {
+// Where two maps are compared, each calculation starts with empty caches. Else the ratio would only
+// tell on which of them the blocks of a repeated route just fit into the reader's cache.
+enum Caches { Warm, Cold };
+
+void ours(benchmark::State& state, const Trip& trip, Caches caches = Warm) {
   const World& world = World::of(trip);
   const Location from = world.at(trip.fromColumn, trip.fromRow),
                  to = world.at(trip.toColumn, trip.toRow);
   ServiceRouting& routing = *ServiceRouting::GetInstance();
   for (auto _ : state) {
+    if (caches == Cold) {
+      state.PauseTiming();
+      ServiceManager::GetInstance()->FreeMemory(FREE_ALL_READERS);
+      state.ResumeTiming();
+    }
     routing.Clear();
     routing.SetOrig(from);
     routing.SetDest(to);
     void* handle = nullptr;
     if (routing.Calc(handle) != RouteResult::found) return state.SkipWithError("no route");
   }
-  state.SetLabel(std::to_string(routing.GetRouteCost() / 100) + " s of driving, " +
-                 std::to_string(mebibytesOf(from, to)) + " MiB");
+  state.SetLabel(std::to_string(routing.GetRouteCost() / 100) + " s of driving; memory " +
+                 std::to_string(std::lround(kibibytesOf(from, to))) + " KiB");
 }
 
 void plain(benchmark::State& state, const Trip& trip) {
@@ -149,7 +159,7 @@ BENCHMARK_CAPTURE(ours, , inTown)->Name("5 km in a town/ours");
 BENCHMARK_CAPTURE(plain, , inTown)->Name("5 km in a town/reference");
 BENCHMARK_CAPTURE(ours, , cornerToCorner)->Name("corner to corner of a million roads/ours");
 BENCHMARK_CAPTURE(plain, , cornerToCorner)->Name("corner to corner of a million roads/reference");
-BENCHMARK_CAPTURE(ours, , across)->Name("40 km on two million roads against one/reference");
-BENCHMARK_CAPTURE(ours, , acrossLarger)->Name("40 km on two million roads against one/ours");
+BENCHMARK_CAPTURE(ours, , across, Cold)->Name("40 km on two million roads against one/reference");
+BENCHMARK_CAPTURE(ours, , acrossLarger, Cold)->Name("40 km on two million roads against one/ours");
 
 }  // namespace

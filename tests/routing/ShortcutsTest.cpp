@@ -1,9 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "engine/ReaderGuard.h"
+#include "mapdb/attributes/AttrImplBase.h"
 #include "mapdb/common/LittleEndian.h"
+#include "mapdb/plugins/routing/RouteAttrsEx.h"
 #include "mapdb/query/OrvikReader.h"
-#include "mapdb/records/CombinedAttrs.h"
 #include "routing/RoutedRegion.h"
 #include "routing/costs/AvoidEdgeGenerator.h"
 #include "routing/network/ShortcutCommon.h"
@@ -68,6 +69,7 @@ TEST_F(Shortcuts, LeadUpFromEveryRoadAndDownAgainInTravelOrder) {
   EXPECT_FALSE(isFeature(roads[2].id));
   EXPECT_EQ(expand(whole, 7), 7);
   EXPECT_EQ(map.tell(roads), "HGFEDCBA");
+  EXPECT_TRUE(ShortcutCommon::VerifyShortcutShapePoints(roads, reader.get()));
 }
 
 TEST_F(Shortcuts, CarryThePenaltiesOfTheirAvoidedRoads) {
@@ -131,6 +133,29 @@ class LongRoad : public testing::Test {
     return bytes.find(field, recordOf(id).first);
   }
   uint8_t* at(size_t offset) { return reinterpret_cast<uint8_t*>(&bytes.at(offset)); }
+  // The bit at which the middle shortcut lists one of its roads.
+  size_t listed(const char* ends) {
+    const auto [start, length] = recordOf(middle.id);
+    size_t bit = 8 * (start + length);
+    while ((Qz::MapDb::LoadLittle<uint64_t>(at(bit / 8)) >> bit % 8 & 0xFFFFFFFFFFFF) !=
+           stored(map.road(ends)))
+      --bit;
+    return bit;
+  }
+  static uint64_t stored(const FeatureId& id) { return id.featSet | uint64_t{id.index} << 16; }
+  void flip(size_t bit, uint64_t bits) {
+    Qz::MapDb::StoreLittle(at(bit / 8),
+                           Qz::MapDb::LoadLittle<uint64_t>(at(bit / 8)) ^ bits << bit % 8);
+  }
+  // Lets the road's up link name something else.
+  void leadUp(const char* ends, const FeatureId& to) {
+    size_t offset = recordOf(map.road(ends)).first;
+    const ReaderGuard reader(ServiceId::routing);
+    FeatureId shortcut;
+    RouteAttrsAccess(reader.get()).GetRouteAttrsDirectly(map.road(ends))->GetUpLink(shortcut);
+    while (FeatureId::Load(at(offset)) != shortcut) ++offset;
+    to.Store(at(offset));
+  }
   void reopen() {
     map.proxy().Clear();
     support::writeFile(path, bytes);
@@ -184,38 +209,64 @@ TEST_F(LongRoad, OnlyLegsBetweenWaypointsKeepTheirShortcutsAndShowTheSame) {
   EXPECT_EQ(toLatLon(RouteShapes::GetShapePoints(middle, access).at(1)), pointF());
 }
 
-TEST_F(LongRoad, AShortcutOverRoadsThatAreNotInstalledIsRefused) {
-  // The list of its roads begins at no whole byte.
-  const FeatureId road = map.road("FG");
-  const uint64_t stored = road.featSet | uint64_t{road.index} << 16;
-  const auto [start, length] = recordOf(middle.id);
-  size_t bit = 8 * (start + length);
-  while ((Qz::MapDb::LoadLittle<uint64_t>(at(bit / 8)) >> bit % 8 & 0xFFFFFFFFFFFF) != stored)
-    --bit;
-  *at(bit / 8 + 1) ^= 1;  // of another feature set
-  reopen();
-  EXPECT_EQ(map.tell(map.at("RS"), map.at("TU")), "-301");
-  EXPECT_EQ(calculateVia(), RouteResult::missingFiles);
+TEST_F(LongRoad, DamagedShortcutsGiveTheRightRouteOrACode) {
+  const std::string right = "RSABCDEFGHIJKLTU";
+  const size_t downLink = lengthField(middle.id, 300) + 20;
+  const size_t count = listed("EF") - 10;  // a byte, before the two directions
+  const auto leadDownToItself = [&] { middle.Store(at(downLink)); };
+  const auto listNothing = [&] { flip(count, 2); };
+  const struct {
+    const char* damage;
+    std::function<void()> make;
+    std::string wanted;
+  } cases[] = {
+      {"lists a road that is not installed", [&] { flip(listed("FG") + 8, 1); }, "-301"},
+      {"lists itself", [&] { flip(listed("FG"), stored(map.road("FG")) ^ stored(middle.id)); },
+       "-301"},
+      {"lists nothing", listNothing, right},
+      {"leads down to itself", leadDownToItself, right},
+      {"both",
+       [&] {
+         listNothing();
+         leadDownToItself();
+       },
+       "-301"},
+      {"a road leads up to itself", [&] { leadUp("AB", map.road("AB")); }, right},
+      {"roads lead up to each other",
+       [&] {
+         leadUp("AB", map.road("KL"));
+         leadUp("KL", map.road("AB"));
+       },
+       right},
+  };
+  const std::string sound = bytes;
+  for (const auto& [damage, make, wanted] : cases) {
+    SCOPED_TRACE(damage);
+    make();
+    reopen();
+    map.service.SetWaypoints({});
+    EXPECT_EQ(map.tell(map.at("RS"), map.at("TU")), wanted);
+    EXPECT_EQ(calculateVia(), wanted == right ? RouteResult::found : RouteResult::missingFiles);
+    if (wanted == right) {
+      EXPECT_THAT(displayPoints(1), testing::Contains(pointF()));
+    }
+    bytes = sound;
+    reopen();
+  }
 }
 
-TEST_F(LongRoad, AWordAnnouncesOnlyACountThatTheNetworkDoesNotGive) {
-  const auto announces = [&] {
+TEST_F(LongRoad, ACompressedRecordKeepsOnlyACountThatTheNetworkDoesNotGive) {
+  const auto keptCount = [&] {
     const ReaderGuard reader(ServiceId::routing);
-    RouteAttrsAccess access(reader.get());
-    return Qz::MapDb::FcShortcutCombinedAttrsEx::HasDownLinkCount.get(
-        ShortcutCommon::GetShortcutCombinedAttrsEx(middle.id, access));
+    Qz::MapDb::FcShortcutAttrExImpl codec;
+    const Qz::MapDb::AttrValuePtr value = MakeAttrValue(&codec, reader.get());
+    EXPECT_EQ(value->FromFeature(middle.id), 0u);
+    return dynamic_cast<RouteAttrsValue&>(*value).GetDownLinkCount();
   };
-  EXPECT_FALSE(announces());
+  EXPECT_EQ(keptCount(), 0u);
   *at(lengthField(middle.id, 300) + 12) = 1;
   reopen();
-  EXPECT_TRUE(announces());
-}
-
-TEST_F(LongRoad, AShortcutThatLeadsDownToItselfIsNotExpanded) {
-  middle.Store(at(lengthField(middle.id, 300) + 20));
-  reopen();
-  ASSERT_EQ(calculateVia(), 0);
-  EXPECT_THAT(displayPoints(1), testing::Not(testing::Contains(pointF())));
+  EXPECT_EQ(keptCount(), 1u);
 }
 
 TEST_F(LongRoad, ARingThatNeverClosesEndsTheRoute) {

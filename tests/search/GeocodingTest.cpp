@@ -23,6 +23,8 @@ const char* const twoTowns = R"(
       I     J       K       L
 
   M---N     O---P   Q---R   S---T
+                                |
+                                U
 
   city "SAN JOSE" zip=95101 at=B
   city "SAN JOSE HILLS" zip=95102 at=F
@@ -36,9 +38,11 @@ const char* const twoTowns = R"(
   road MN "101 HIGHWAY"
   road OP "O'NEIL COURT"
   road QR "MAINE WAY"
-  road ST "DOCK STREET" city="PORT NEW YORK"
+  road STU "DOCK STREET" city="PORT NEW YORK"
   house x "MAIN STREET" number=44
   house R "MAINE WAY" number=7
+  house S "DOCK STREET" number=12 suffix=A
+  house T "DOCK STREET" number=12 suffix=B
   airport M "SAN JOSE FIELD" code=SJC
   airport N "SANTA FIELD" code=SAF
 )";
@@ -71,13 +75,17 @@ class Geocoding : public testing::Test {
 };
 
 TEST_F(Geocoding, FindsWhatTwoLinesMean) {
-  const std::string jose = "|SAN JOSE, CALIFORNIA", hills = "|SAN JOSE HILLS, CALIFORNIA";
+  const std::string jose = "|SAN JOSE, CALIFORNIA", hills = "|SAN JOSE HILLS, CALIFORNIA",
+                    port = "|PORT NEW YORK, NEW YORK";
   const struct {
     const char *first, *second;
     Texts lines;
     const char* ends = nullptr;  // between which the first candidate lies
   } cases[] = {
       {"25 main st", "san jose, california", {"25 MAIN STREET" + jose}, "BC"},
+      {"25 main st", "San Jose, CA 95101", {"25 MAIN STREET" + jose}, "BC"},
+      {"25 main st", "CA 95101", {"25 MAIN STREET" + jose}, "BC"},
+      {"25 main st", "San Jose, NY", {}},
       {"25 main", "San Jose", {"25 MAIN STREET" + jose}, "BC"},  // not MAINE WAY, which has no 25
       {"main", "san jose usa", {"MAIN STREET" + jose, "MAINE WAY" + jose}, "AB"},
       {"95 main st", "san jose", {"95 MAIN STREET" + jose, "95 MAIN STREET" + hills}, "CD"},
@@ -104,7 +112,12 @@ TEST_F(Geocoding, FindsWhatTwoLinesMean) {
       {"peña road", "san jose", {"PEÑA ROAD" + jose}, "DK"},
       {"peña rd", "san jose", {"PEÑA ROAD" + jose}, "DK"},
       {"o'neil ct", "san jose", {"O'NEIL COURT" + jose}, "OP"},
-      {"dock st", "port new york", {"DOCK STREET|PORT NEW YORK, NEW YORK"}},
+      {"dock st", "port new york", {"DOCK STREET" + port}},
+      {"12 dock st",
+       "port new york ny",
+       {"12A DOCK STREET" + port, "12B DOCK STREET" + port},
+       "SS"},
+      {"12b dock st", "port new york", {"12B DOCK STREET" + port}, "TT"},
       {"", "san", {jose, hills}, "BB"},
       {"", "9510", {jose + " 95101", hills + " 95102"}},
       {"", "san jose california 95101", {jose + " 95101"}},
@@ -203,6 +216,11 @@ TEST_F(Geocoding, PlacesHouseNumbers) {
   EXPECT_EQ(house("peña road 12").houseNumber, "12号");
   EXPECT_EQ(house("main street 95").houseNumber, "");  // lies in the next city
 
+  std::vector<StreetAddress> lettered;
+  service.GetDoorNumberCandidates("usa", "new york", "port new york", "dock st 12b", lettered);
+  ASSERT_EQ(lettered.size(), 1u);
+  EXPECT_TRUE(lies(lettered[0], "TT"));
+
   DoorNumberRange range;
   EXPECT_EQ(service.GetDoorNumberRange("usa", "california", "san jose", "main street", range), 0);
   EXPECT_EQ(range.first + '-' + range.last, "1-99");
@@ -295,6 +313,20 @@ TEST_F(Geocoding, AnyTextIsSafe) {
     ServicePoiQuery::GetInstance()->SearchAirport(text.c_str(), &centre, 5, items);
     EXPECT_THAT(items, IsEmpty());
   }
+}
+
+TEST(GeocodingByStateCodes, AStateMayBeWrittenOut) {
+  const StartedEngine engine(R"(
+      A---B   C---D
+
+      city "UNION" state=VA at=A
+      city "UNION" state=WV at=D)");
+  ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
+  ASSERT_EQ(service.Initialize(), 1);
+  std::vector<FullAddress> candidates;
+  service.GetAddressCandidates({"", "Union, West Virginia"}, candidates);
+  ASSERT_EQ(candidates.size(), 1u);
+  EXPECT_EQ(candidates[0].secondLine, "UNION, WV");
 }
 
 TEST(GeocodingWithoutMap, AnswersWithCodes) {

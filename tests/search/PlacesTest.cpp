@@ -54,7 +54,7 @@ class Places : public testing::Test {
       place b "BLUE MOON CAFE" category=102
       place c "OLD HOTEL" category=101
       place d "BLUE MOON" category=102
-      place e "JOE'S CRÊPES" category=101
+      place e "Joe's Crêpes" category=101
       place z "BLUE MOON FAR AWAY" category=102
       airport f "O'HARE FIELD" code=ORD phone=3125550000 street="RUNWAY ROAD" house=1
       airport g "FORT ORD FIELD" code=OAR
@@ -72,7 +72,8 @@ TEST_F(Places, AreFoundByNameOrByTheWordForTheirCategory) {
               ElementsAre("BLUE DOOR", "BLUE MOON CAFE", "BLUE MOON"));
   EXPECT_THAT(names(byName("blue", 2, &end, byDistance)),
               ElementsAre("BLUE MOON CAFE", "BLUE DOOR"));
-  EXPECT_THAT(names(byName("joe's crêpes")), ElementsAre("JOE'S CRÊPES"));
+  EXPECT_THAT(names(byName("joe's crêpes")), ElementsAre("Joe's Crêpes"));
+  EXPECT_THAT(names(byName("joe")), ElementsAre("Joe's Crêpes"));  // the beginning of a word
   EXPECT_THAT(names(byName("Cafes")), ElementsAre("BLUE MOON CAFE", "BLUE MOON"));
   EXPECT_THAT(names(byName("hotel")), ElementsAre("OLD HOTEL"));  // the category has no places
   EXPECT_THAT(names(byName("zebra")), IsEmpty());
@@ -87,7 +88,7 @@ TEST_F(Places, AreFoundByNameOrByTheWordForTheirCategory) {
 TEST_F(Places, AreFoundByCategory) {
   const BaseDoubleLatLon end = at('B');
   EXPECT_THAT(names(service.SearchCat({100}, at('A'), nullptr, 1, 3, items)),
-              ElementsAre("BLUE DOOR", "BLUE MOON CAFE", "JOE'S CRÊPES"));
+              ElementsAre("BLUE DOOR", "BLUE MOON CAFE", "Joe's Crêpes"));
   EXPECT_THAT(names(service.SearchCat({102, 102}, at('A'), &end, 20000, 9, items)),
               ElementsAre("BLUE MOON", "BLUE MOON CAFE", "BLUE MOON FAR AWAY"));
   EXPECT_THAT(names(service.SearchCat({}, at('A'), nullptr, 1, 2, items)),
@@ -109,7 +110,7 @@ TEST_F(Places, TheNearestAreFoundInWhicheverFileTheyLie) {
   ASSERT_EQ(engine.restart(), 0);
   EXPECT_THAT(names(byName("blue", 2)), ElementsAre("BLUE BORDER", "BLUE DOOR"));
   EXPECT_THAT(names(service.SearchCat({101}, at('A'), nullptr, 1, 9, items)),
-              ElementsAre("BLUE BORDER", "BLUE DOOR", "JOE'S CRÊPES", "OLD HOTEL"));
+              ElementsAre("BLUE BORDER", "BLUE DOOR", "Joe's Crêpes", "OLD HOTEL"));
 }
 
 TEST_F(Places, AreFoundAlongAPathFromItsStart) {
@@ -118,7 +119,7 @@ TEST_F(Places, AreFoundAlongAPathFromItsStart) {
   EXPECT_THAT(names(service.SearchCat(back, 500, nullptr, {}, 9, items)),
               ElementsAre("BLUE MOON", "OLD HOTEL", "BLUE MOON CAFE", "BLUE DOOR"));
   EXPECT_THAT(names(service.SearchCat(back, 900, nullptr, {101}, 9, items)),
-              UnorderedElementsAre("OLD HOTEL", "JOE'S CRÊPES", "BLUE DOOR"));
+              UnorderedElementsAre("OLD HOTEL", "Joe's Crêpes", "BLUE DOOR"));
   EXPECT_THAT(names(service.SearchName(back, 500, nullptr, "blue", 2, rank, items)),
               ElementsAre("BLUE MOON", "BLUE MOON CAFE"));
   EXPECT_THAT(names(service.SearchName(back, 500, nullptr, "restaurants", 1, rank, items)),

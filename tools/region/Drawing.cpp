@@ -337,7 +337,7 @@ class Table {
   std::string readHouse(Entry& entry) {
     if (entry.nodes().size() != 1) return "a house needs one node";
     const std::string name = entry.take("");
-    House house{point(entry.nodes()[0]), 0, entry.takeNumber("number", 0)};
+    House house{point(entry.nodes()[0]), 0, entry.takeNumber("number", 0), entry.take("suffix")};
     while (house.street < region_.streets.size() && region_.streets[house.street].name != name)
       ++house.street;
     if (house.street == region_.streets.size()) return "there is no street " + name;

@@ -47,7 +47,7 @@ namespace region {
 //   camera NODES [limit=KM/H]     in the middle of the first road
 //   place NODE "NAME" [category=ID,ID] [phone=DIGITS] [street="NAME"] [house=NUMBER]
 //   category "NAME" id=ID         ID / 100 * 100 is its parent, where there is one
-//   house NODE "STREET" number=NUMBER
+//   house NODE "STREET" number=NUMBER [suffix=LETTERS]
 //                                 after the road
 //   area NODES ["NAME"] [code=FEATURE CODE] [subtype=DIGITS]
 //   line NODES ["NAME"] [theme=CODE] [subtype=DIGITS]

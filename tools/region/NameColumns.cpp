@@ -103,7 +103,10 @@ void packHouses(Bytes& out, const std::vector<House>& houses) {
   const auto digits = [](const House& house) { return std::to_string(house.number); };
   const auto size = [&](const House& house) { return static_cast<uint32_t>(digits(house).size()); };
   for (const House& house : houses) out.u8(1).u16(house.number).u8(size(house));
-  for (const House& house : houses) out.u8(size(house)).append(digits(house));
+  for (const House& house : houses) {
+    const std::string text = digits(house) + house.suffix;
+    out.u8(static_cast<uint32_t>(text.size())).append(text);
+  }
 }
 
 // --- Admin areas

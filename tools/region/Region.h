@@ -103,6 +103,7 @@ struct House {
   Point at;
   uint32_t street = 0;
   uint32_t number = 0;
+  std::string suffix = {};  // the "A" of 12A
 };
 
 inline constexpr size_t longestPhone = 62;

@@ -7,6 +7,7 @@
 #include "mapdb/geometry/BinSegment.h"
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/helpers/RouteAttrAccess.h"
+#include "mapdb/helpers/ShortcutChains.h"
 #include "mapdb/plomb/PlombSymbol.h"
 #include "mapdb/records/CombinedAttrs.h"
 #include "mapdb/records/RoadKinds.h"
@@ -83,8 +84,16 @@ uint32_t GetBaseEdgeCombinedAttrsEx(RouteAttrsValue& record) {
          Hov.with(record.IsHov());
 }
 
-uint32_t GetShortcutCombinedAttrsEx(RouteAttrsValue& record) {
+uint32_t GetShortcutCombinedAttrsEx(const FeatureId& id, OrvikReader* reader) {
   using namespace FcShortcutCombinedAttrsEx;
+  const auto read = [reader](const FeatureId& edge) {
+    return RouteAttrAccess::GetRouteAttrs(edge, reader);
+  };
+  const int32_t level = RouteAttrAccess::GetShortcutLevel(id, reader) + 1;
+  const size_t traced = ShortcutChains(read).traceDown(id, level, 0).size();
+  RouteAttrsValue* const found = read(id);
+  if (!found) return 0;
+  RouteAttrsValue& record = *found;
   return Speed.with(record.GetSpeed()) | FunctionClass.with(record.GetFunctionClass()) |
          HasUpLink.with(hasUpLink(record)) | TrafficFlow.with(record.GetTrafficDirectionFlow()) |
          HasFromEdge.with(hasEdge(record, false)) | HasToEdge.with(hasEdge(record, true)) |
@@ -95,7 +104,7 @@ uint32_t GetShortcutCombinedAttrsEx(RouteAttrsValue& record) {
          HasHighwayLength.with(record.GetHighwayLength() != 0) |
          HasBridgeLength.with(record.GetBridgeLength() != 0) |
          HasTunnelLength.with(record.GetTunnelLength() != 0) | Toll.with(record.IsToll()) |
-         Ferry.with(record.IsFerry()) | HasDownLinkCount.with(record.GetDownLinkCount() != 0) |
+         Ferry.with(record.IsFerry()) | HasDownLinkCount.with(record.GetDownLinkCount() != traced) |
          Hov.with(record.IsHov()) |
          Intersection.with(record.GetSubRoadType() == intersectionSubType);
 }

@@ -19,7 +19,9 @@ namespace Qz::MapDb::OrvikHelperEx {
 uint32_t GetBaseEdgeCombinedAttrs(const FeatureId& id, OrvikReader* reader);
 uint32_t GetFcShortcutCombinedAttrs(const FeatureId& id, const FeatType& type, OrvikReader* reader);
 uint32_t GetBaseEdgeCombinedAttrsEx(RouteAttrsValue& record);
-uint32_t GetShortcutCombinedAttrsEx(RouteAttrsValue& record);
+// It announces a count of down links only where following the network gives another. 0 without a
+// record. The reader's last record is overwritten.
+uint32_t GetShortcutCombinedAttrsEx(const FeatureId& id, OrvikReader* reader);
 
 // The edges across both ends, the headings and the length; ones for what is missing.
 void GetMandatoryAttr(const FeatureId& id, const FeatType& type, RouteRecord& record,

@@ -1,16 +1,13 @@
 #include "routing/network/ShortcutCommon.h"
 
 #include <algorithm>
-#include <iostream>
 #include <span>
 
 #include "mapdb/attributes/AttrShortcutLinks.h"
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/helpers/RouteAttrAccess.h"
-#include "mapdb/helpers/RouteRecordBuilders.h"
+#include "mapdb/helpers/ShortcutChains.h"
 #include "mapdb/plomb/PlombSymbol.h"
-#include "mapdb/records/CombinedAttrs.h"
-#include "routing/network/Edge.h"
 
 namespace micro::ShortcutCommon {
 
@@ -19,18 +16,9 @@ using namespace Qz::MapDb;
 namespace {
 
 constexpr int32_t topLevel = 5;
-constexpr uint8_t bothWays = 3;
 
-void warnOfCircle(const DirectedEdgeId& edge) {
-  std::cout << "Circle.DirectedEdgeId:(" << edge.id.featSet << ',' << edge.id.index << ','
-            << (edge.direction != 0) << ")\n";
-}
-
-std::span<const Restriction> restrictionsOf(const DirectedEdgeId& edge, RouteAttrsAccess& access) {
-  RouteAttrsItem* const record = access.GetRouteAttrs(edge.id);
-  const Restriction* words = nullptr;
-  const uint32_t count = record ? record->GetRestrictions(&words, edge.direction, 0) : 0;
-  return {words, count};
+ShortcutChains chainsOf(RouteAttrsAccess& access) {
+  return ShortcutChains([&access](const FeatureId& id) { return access.GetRouteAttrs(id); });
 }
 
 // The parts of a shortcut are known as it is travelled forward.
@@ -52,7 +40,7 @@ bool appendRoads(const DirectedEdgeId& shortcut, DirectedEdges& roads, RouteAttr
     else if (!appendRoads(part, roads, access))
       return false;
   }
-  return roads.size() < longestChain;
+  return roads.size() < ShortcutChains::longest;
 }
 
 AttrScExpand* storedExpansion(const DirectedEdgeId& shortcut, OrvikReader* reader) {
@@ -67,96 +55,15 @@ int32_t GetFeatureScLevel(const FeatureId& id, OrvikReader* reader) {
   return level > 0 ? level + 1 : -1;
 }
 
-bool IsShortcutCandidate(const RouteAttrsValue& record, int32_t minClass) {
-  return record.GetFunctionClass() >= minClass && record.GetTrafficDirectionFlow() != 0 &&
-         record.GetRoadType() != privateRoadType;
-}
-
-bool IsSameTrafficCondition(const RouteAttrsValue& a, const RouteAttrsValue& b) {
-  const auto isThrough = [](const RouteAttrsValue& record) {
-    return record.IsThroughTraffic() && record.GetRoadType() != privateRoadType;
-  };
-  return isThrough(a) == isThrough(b) && a.IsHov() == b.IsHov();
-}
-
-bool IsTurnRestriction(const DirectedEdgeId& from, const DirectedEdgeId& to, bool alsoReverse,
-                       RouteAttrsAccess& access) {
-  constexpr size_t mostCompared = 100;
-  std::span<const Restriction> left = restrictionsOf(from, access);
-  left = left.first(std::min(left.size(), mostCompared));
-  if (std::ranges::find_first_of(left, restrictionsOf(to, access), {}, RestrictionKey,
-                                 RestrictionKey) != left.end())
-    return true;
-  return alsoReverse && IsTurnRestriction(reversed(to), reversed(from), false, access);
-}
-
-bool GetFcScNextDE(DirectedEdgeId& edge, BaseNetwork& network, const ChainKind& kind,
-                   RouteAttrsAccess& access, bool skipTurnCheck) {
-  if (isInJunction(edge, access) || !network.SetCurrentEdge(edge)) return false;
-  DirectedEdgeId next;
-  uint32_t candidates = 0;
-  RouteAttrsItem* record;
-  for (DirectedEdgeId met; candidates < 2 && network.NextEdge(met, record);) {
-    if (met == reversed(edge) || !IsShortcutCandidate(*record, kind.minClass)) continue;
-    ++candidates;
-    next = met;
-  }
-  if (candidates != 1 || next == edge) return false;
-
-  const RouteAttrsItem* const own = access.GetRouteAttrs(edge.id);
-  record = access.GetRouteAttrs(next.id);
-  if (!own || !record || !IsSameTrafficCondition(*own, *record) ||
-      record->GetFunctionClass() != kind.functionClass ||
-      OrvikHelperEx::GetTrafficDirectionFlow(next, *record) != kind.flow)
-    return false;
-  const bool isForward = network.direction() == AbstractNetwork::Forward;
-  if (!skipTurnCheck && IsTurnRestriction(isForward ? edge : next, isForward ? next : edge,
-                                          kind.flow == bothWays, access))
-    return false;
-  edge = next;
-  return true;
-}
-
-DirectedEdges TraceFcShortcutForward(const DirectedEdgeId& start, const ChainKind& kind,
-                                     RouteAttrsAccess& access, uint32_t maxCount) {
-  BaseNetwork network(access, AbstractNetwork::Forward);
-  DirectedEdges chain{start};
-  DirectedEdgeId edge = start;
-  while (chain.size() != maxCount && chain.size() < longestChain &&
-         GetFcScNextDE(edge, network, kind, access, maxCount > 0)) {
-    if (chain.size() > 1 && edge.id == start.id) {
-      warnOfCircle(edge);
-      break;
-    }
-    chain.push_back(edge);
-  }
-  return chain;
-}
-
-void TraceFcShortcutBackward(DirectedEdges& chain, const ChainKind& kind,
-                             RouteAttrsAccess& access) {
-  BaseNetwork network(access, AbstractNetwork::Backward);
-  std::ranges::reverse(chain);  // so that it grows at its end
-  DirectedEdgeId edge = chain.back();
-  while (chain.size() < longestChain && GetFcScNextDE(edge, network, kind, access, false) &&
-         !isInJunction(edge, access)) {
-    if (chain.size() > 1 && edge.id == chain.front().id) {
-      warnOfCircle(edge);
-      break;
-    }
-    chain.push_back(edge);
-  }
-  std::ranges::reverse(chain);
-}
-
 bool GetUplink(const DirectedEdgeId& edge, DirectedEdgeId& uplink, DirectedEdges& chain,
                RouteAttrsAccess& access) {
   const RouteAttrsItem* const record = access.GetRouteAttrs(edge.id);
   const int32_t level = GetFeatureScLevel(edge.id, access.reader()) + 1;
   if (!record || level < 2 || level > topLevel || record->GetFunctionClass() < level) return false;
-  const ChainKind kind{record->GetFunctionClass(),
-                       OrvikHelperEx::GetTrafficDirectionFlow(edge, *record), level};
-  chain = TraceFcShortcutForward(edge, kind, access, 0);
+  const ShortcutChains chains = chainsOf(access);
+  const ShortcutChains::Kind kind{record->GetFunctionClass(),
+                                  OrvikHelperEx::GetTrafficDirectionFlow(edge, *record), level};
+  chain = chains.TraceFcShortcutForward(edge, kind, 0);
   // An edge names the shortcut that ends with it, so the first that names one ends the chain.
   const auto last = std::ranges::find_if(chain, [&](const DirectedEdgeId& part) {
     const RouteAttrsItem* const item = access.GetRouteAttrs(part.id);
@@ -164,7 +71,7 @@ bool GetUplink(const DirectedEdgeId& edge, DirectedEdgeId& uplink, DirectedEdges
   });
   if (last == chain.end()) return false;
   chain.erase(last + 1, chain.end());
-  TraceFcShortcutBackward(chain, kind, access);
+  chains.TraceFcShortcutBackward(chain, kind);
   return true;
 }
 
@@ -179,9 +86,8 @@ bool ExpandFcShortcut(const DirectedEdgeId& shortcut, DirectedEdges& edges,
   if (levelBelow >= level || (levelBelow <= 1 && !reader->GetFileName(first.id))) return false;
 
   const uint32_t count = useCount ? record->GetDownLinkCount() : 0;
-  const ChainKind kind{record->GetFunctionClass(), record->GetTrafficDirectionFlow(), level};
-  const DirectedEdges parts = TraceFcShortcutForward(first, kind, access, count);
-  const bool isWhole = parts.size() >= count && parts.size() < longestChain;
+  const DirectedEdges parts = chainsOf(access).traceDown(shortcut.id, level, count);
+  const bool isWhole = parts.size() >= count && parts.size() < ShortcutChains::longest;
   if (!isWhole || std::ranges::any_of(parts, [&](const DirectedEdgeId& part) {
         return GetFeatureScLevel(part.id, reader) >= level;
       }))
@@ -235,14 +141,11 @@ int32_t GetMaxConnectRoadFc(const DirectedEdgeId& edge, int32_t functionClass,
   return functionClass;
 }
 
-uint32_t GetShortcutCombinedAttrsEx(const FeatureId& shortcut, RouteAttrsAccess& access) {
-  using FcShortcutCombinedAttrsEx::HasDownLinkCount;
-  DirectedEdges parts;
-  ExpandFcShortcut({shortcut, 1}, parts, access, false);
-  RouteAttrsValue* const record = access.GetRouteAttrsDirectly(shortcut);
-  if (!record) return 0;
-  return (OrvikHelperEx::GetShortcutCombinedAttrsEx(*record) & ~HasDownLinkCount.with(1)) |
-         HasDownLinkCount.with(parts.size() != record->GetDownLinkCount());
+bool VerifyShortcutShapePoints(const DirectedEdges& chain, OrvikReader* reader) {
+  std::vector<BinPoint> shape;
+  for (const DirectedEdgeId& edge : chain)
+    OrvikHelperEx::GetDirectedEdgeShapePoints(edge, shape, reader->GetFeatType(edge.id), reader);
+  return true;
 }
 
 }  // namespace micro::ShortcutCommon

@@ -16,6 +16,14 @@ Link moveUp(NodeId node) {
   return {node, 0, 0, {}};
 }
 
+// A damaged up link that leads no higher would let a route leap to some other place.
+std::optional<Edge> readAbove(const Edge& edge, const DirectedEdgeId& upLink,
+                              RouteAttrsAccess& access) {
+  const auto level = edge->GetShortcutLevel();
+  const std::optional<Edge> shortcut = Edge::read(upLink, access);
+  return shortcut && (*shortcut)->GetShortcutLevel() > level ? shortcut : std::nullopt;
+}
+
 }  // namespace
 
 // --- What may be driven, and at which price
@@ -91,7 +99,7 @@ const std::vector<Link>& TravelNetwork::expand(const NodeId& node, uint32_t time
 void TravelNetwork::climbBackward(const NodeId& node, const Edge& edge) {
   DirectedEdgeId id;
   if (!edge->GetUpLink(id, edge.id.direction)) return;
-  const std::optional<Edge> shortcut = Edge::read(id, access());
+  const std::optional<Edge> shortcut = readAbove(edge, id, access());
   if (!shortcut) return;
   GenerateNodes(Step::Up, node.state, restrictionsOf(edge), restrictionsOf(*shortcut), states_);
   for (const uint64_t state : states_)
@@ -109,7 +117,7 @@ void TravelNetwork::followRing(const NodeId& node, const Edge& from, bool mayTur
     const bool beginsShortcut = isForward() && to->GetUpLink(shortcut, !to.id.direction);
     std::optional<Edge> next = to;
     if (node.isUp)
-      next = beginsShortcut ? Edge::read(reversed(shortcut), access()) : std::nullopt;
+      next = beginsShortcut ? readAbove(to, reversed(shortcut), access()) : std::nullopt;
     else
       leadsUp |= beginsShortcut;
     if (next && mayEnter(from, *next)) addLinks(node, from, *next, links);

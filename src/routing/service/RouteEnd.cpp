@@ -50,6 +50,9 @@ bool isPlainRoad(const RouteAttrsItem& record) {
          !isAmong(record.GetSubRoadType(), {3, 5, 11});
 }
 
+// Whether a house number rules the road out. None does: the position alone tells where a house is.
+bool FilterByDoorNumber(const FeatureId&, const Location&) { return false; }
+
 OrigDestInfo ReverseOrigDestFeat(OrigDestInfo place) {
   place.edge = reversed(place.edge);
   place.fraction = 1 - place.fraction;
@@ -171,7 +174,7 @@ bool RouteEnd::giveUpWish() {
 
 bool RouteEnd::isWanted(const OrigDestInfo& place) const {
   if (ring_ > 0 && place.distance * 10 < ringRadii[ring_ - 1]) return false;
-  if (avoided_.IsContain(place.edge)) return false;
+  if (avoided_.IsContain(place.edge) || FilterByDoorNumber(place.edge.id, location_)) return false;
   if (!location_.streetName.empty()) return hasStreetName(place.edge.id);
   const RouteAttrsItem* const record = access_.GetRouteAttrs(place.edge.id);
   return record && (!wantsPlainRoad_ || isPlainRoad(*record));

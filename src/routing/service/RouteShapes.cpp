@@ -51,7 +51,12 @@ void ExpandShortcutByScaleMeter(const DirectedEdgeId& edge, int32_t scale, Route
     append(IsShortcut(drawn.id, reader) ? endsOf(drawn, reader) : shapeOf(drawn, reader), points);
   };
   DirectedEdges parts;
-  if (!ShortcutCommon::ExpandFcShortcut(edge, parts, access)) draw(edge);
+  if (!ShortcutCommon::ExpandFcShortcut(edge, parts, access)) {
+    // Where the down links are damaged, the shortcut's own list of roads may still be sound.
+    if (!ShortcutCommon::ExpandFcShortcutToBaseEdge(edge, parts, reader)) parts = {edge};
+    std::ranges::for_each(parts, draw);
+    return;
+  }
   for (const DirectedEdgeId& part : parts) {
     if (int64_t{access.GetLength(part.id)} > scale)
       ExpandShortcutByScaleMeter(part, scale, access, points);

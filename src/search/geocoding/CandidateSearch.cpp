@@ -55,6 +55,16 @@ struct CandidateSearch::StreetLine {
     ParseStreetText(text, street, crossStreet, houseNumber, keepPunctuation);
   }
   bool operator==(const StreetLine&) const = default;
+  // Such as 12A, which is read as a word of the street's name, as 5TH must be.
+  bool takeLetteredNumber() {
+    const size_t letter = street.find_first_not_of("0123456789");
+    if (!houseNumber.empty() || letter == 0 || letter == street.npos ||
+        street.find(' ') != letter + 1)
+      return false;
+    houseNumber = street.substr(0, letter + 1);
+    street.erase(0, letter + 2);
+    return true;
+  }
   void takeNumberForName() { street = std::exchange(houseNumber, "") + ' ' + street; }
 
   bool isEmpty;
@@ -89,6 +99,8 @@ CandidateSearch::Candidates CandidateSearch::find(const FullAddress& request) co
   Candidates candidates = search(plain);
   // A map may file O'HARA LANE with its punctuation.
   if (candidates.empty() && asTyped != plain) candidates = search(asTyped);
+  if (StreetLine lettered = plain; candidates.empty() && lettered.takeLetteredNumber())
+    candidates = search(lettered);
   SortSuggestedList(candidates, request.center);
   return candidates;
 }

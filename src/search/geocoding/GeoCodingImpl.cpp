@@ -8,6 +8,7 @@
 #include "search/common/AdminNames.h"
 #include "search/common/AirportAttrs.h"
 #include "search/common/SearchText.h"
+#include "search/common/StateCodes.h"
 #include "search/streets/AdSearcher.h"
 
 namespace micro {
@@ -60,6 +61,27 @@ AdminCenter ConvertCityCenter2AdminCenter(const CityCenterAddress& city) {
   admin.latitude = city.latitude;
   admin.longitude = city.longitude;
   return admin;
+}
+
+std::string codeOfState(const std::string& nameOrCode) {
+  std::string code = StringToUpper(nameOrCode);
+  GetAbbrOfStateName(nameOrCode, code);
+  return code;
+}
+
+// People write PA or PENNSYLVANIA, whichever of them the map has. Takes the longest run of tokens
+// at the end that means one of the states, and gives that as searches want it.
+std::string takeStateByItsCode(const std::set<std::string>& states,
+                               std::vector<std::string>& tokens) {
+  constexpr size_t mostWords = 3;
+  for (size_t words = std::min(tokens.size(), mostWords); words > 0; --words) {
+    const std::string code = codeOfState(joined(std::span(tokens).last(words)));
+    const auto state = std::ranges::find(states, code, codeOfState);
+    if (state == states.end()) continue;
+    tokens.resize(tokens.size() - words);
+    return StringToUpper(*state);
+  }
+  return "";
 }
 
 // A zip code's centre for each city that has one; where none has, the cities.
@@ -286,6 +308,10 @@ int GeoCodingImpl::findCities(std::vector<std::string> tokens, const std::string
   const std::string whole = joined(tokens);
   std::string state;
   BackTrackStateString(country, tokens, state);
+  if (const auto own = countryStateMap_.find(country);
+      state.empty() && own != countryStateMap_.end())
+    state = takeStateByItsCode(own->second, tokens);
+  if (tokens.empty() && !admins.empty()) return SearchCode::success;  // a state and its zip code
   if (tokens.empty()) state.clear();
   std::vector<CityCenterAddress> cities;
   const int code =

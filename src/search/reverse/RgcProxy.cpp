@@ -8,8 +8,8 @@
 #include "mapdb/attributes/AttrMultiName.h"
 #include "mapdb/geometry/BinSegment.h"
 #include "search/common/AdminNames.h"
+#include "search/common/StateCodes.h"
 #include "search/records/SearchCode.h"
-#include "search/reverse/StateCodes.h"
 
 namespace micro {
 namespace {

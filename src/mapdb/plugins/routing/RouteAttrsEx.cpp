@@ -257,11 +257,12 @@ uint32_t FcShortcutAttrsEx::FromFeature(const FeatureId& id) {
   setId(id);
   RouteAttrsValue* const plain = take(id, reader());
   if (!plain) return 1;
-  word_ = OrvikHelperEx::GetShortcutCombinedAttrsEx(*plain);
   record_.downLinkCount = plain->GetDownLinkCount();
   plain->GetDownLink(record_.downLink);
   plain->GetEndPoint(record_.endPoints[0], false);
   plain->GetEndPoint(record_.endPoints[1], true);
+  word_ = OrvikHelperEx::GetShortcutCombinedAttrsEx(id, reader());  // last: it reads other records
+  if (!FcShortcutCombinedAttrsEx::HasDownLinkCount.get(word_)) record_.downLinkCount = 0;
   return 0;
 }
 

@@ -1,4 +1,4 @@
-#include "search/reverse/StateCodes.h"
+#include "search/common/StateCodes.h"
 
 #include <algorithm>
 #include <string_view>
