@@ -95,7 +95,6 @@ void OGLMapService::UpdateAndRender() {
   const MapViews::Owed owed = session_->views.beforeFrame();
   lock.unlock();
   session_->engine->UpdateAndRender(static_cast<float>(elapsedMs) / 1000);
-  lock.lock();
   session_->views.afterFrame(owed);
 }
 
@@ -105,22 +104,21 @@ void OGLMapService::HandleTouchEvent(const TouchEvent& event) {
 
 void OGLMapService::GetSnapshot(const std::string& viewName, int x, int y, int width, int height,
                                 void* buffer, int& filledSize) {
-  const bool hasEngine = withSession([&](Session& session) {
-    if (!session.views.getView(viewName))
-      return log("[GetSnapshot] view name: ", viewName, " not exists.");
-    const std::string said = join(" GetSnapshot():", x, ',', y, ',', width, ',', height, "; ");
-    const QzBitmap bitmap = width < 1 || height < 1
-                                ? QzBitmap()
-                                : session.engine->GetBitmapSnapshot(x, y, width, height);
-    if (!bitmap.pixels || bitmap.format != Graphics::eColorFormat_RGBA)
-      return log("Bitmap format error ", said);
-    const uint8_t* const pixels = bitmap.pixels.get();
-    if (std::all_of(pixels, pixels + bitmap.Size(), std::logical_not()))
-      return log("Bitmap content error: all null bits ", said);
-    std::memcpy(buffer, pixels, bitmap.Size());
-    filledSize = static_cast<int>(bitmap.Size());
-  });
-  if (!hasEngine) log("[GetSnapshot] MapEngine not initialized.");
+  const std::shared_lock inUse(sessionLock_);
+  if (!session_) return log("[GetSnapshot] MapEngine not initialized.");
+  if (const std::lock_guard lock(m_viewMutex); !session_->views.getView(viewName))
+    return log("[GetSnapshot] view name: ", viewName, " not exists.");
+  const std::string said = join(" GetSnapshot():", x, ',', y, ',', width, ',', height, "; ");
+  const QzBitmap bitmap = width < 1 || height < 1
+                              ? QzBitmap()
+                              : session_->engine->GetBitmapSnapshot(x, y, width, height);
+  if (!bitmap.pixels || bitmap.format != Graphics::eColorFormat_RGBA)
+    return log("Bitmap format error ", said);
+  const uint8_t* const pixels = bitmap.pixels.get();
+  if (std::all_of(pixels, pixels + bitmap.Size(), std::logical_not()))
+    return log("Bitmap content error: all null bits ", said);
+  std::memcpy(buffer, pixels, bitmap.Size());
+  filledSize = static_cast<int>(bitmap.Size());
 }
 
 // A hexadecimal digit for each flag.

@@ -77,6 +77,10 @@ void RouteController::handle(const Reroute&) {
 }
 
 void RouteController::handle(const DerUvo::Events::StopNavigationRequest&) {
+  // What still waits is about a navigation that is over.
+  std::unique_lock lock(waitingLock_);
+  waiting_.clear();
+  lock.unlock();
   post([this] {
     clear();
     OGLMapService::GetInstance()->RefreshEngineRouteCache();

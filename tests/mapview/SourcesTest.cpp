@@ -1,13 +1,20 @@
 // What comes over HTTP, from the server's reply to the frame.
 #include <GLES2/gl2.h>
+#include <malloc.h>
 #include <png.h>
 
 #include "mapview/HostMap.h"
 #include "mapview/sources/MapClientSupport.h"
+#include "messages/internal/Misc.h"
 #include "messages/map/map.traffic.pb.h"
+#include "messages/public/NavigationSDKBase/MapEvents.h"
+#include "messages/public/NavigationSDKBase/SystemEvents.h"
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
 #include "providers/QzBuildingModel.pb.h"
 #include "support/StandInServer.h"
+
+// The sanitizers have a heap of their own.
+extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();  // NOLINT
 
 namespace mapview {
 namespace {
@@ -31,15 +38,16 @@ class Sources : public HostMap {
     for (const bool isFirst : {true, false}) {
       open(settings);
       ASSERT_TRUE(service->GetMapClientSupport()->CacheCreate(folder.path("tiles.db")));
+      const size_t before = pictureRequests();
       frame();
       EXPECT_FALSE(isThere());
-      const size_t before = pictureRequests();
       switchOn();
-      ASSERT_TRUE(comesTo([&] { return isThere() && (service->GetOGLEngineState("main") & 1); }))
+      ASSERT_TRUE(comesTo([&] { return isThere() && isComplete(0x1); }))
           << "after " << pictureRequests() << " requests";
       EXPECT_EQ(pictureRequests() > before, isFirst);
     }
   }
+  bool isComplete(int flag) const { return service->GetOGLEngineState("main") & flag; }
   size_t pictureRequests() const {
     return std::ranges::count_if(server.requests(), [](const auto& request) {
       return request.path.find("Metadata") == std::string::npos &&
@@ -65,10 +73,13 @@ class Sources : public HostMap {
     incident.set_description("Two lanes closed");
     incident.mutable_incident_location()->set_lat(Spot{-50, 50}.latitude());
     incident.mutable_incident_location()->set_lon(Spot{-50, 50}.longitude());
-    server.serve("/traffic", HttpReply{reply.SerializeAsString()});
+    server.serve("/traffic", kept(reply.SerializeAsString()));
     ServiceLocatorUpdateRequest locator;
     locator.addServices().setName("vectorTrafficMap").setUrl(server.url("/traffic?"));
     publish(locator);
+  }
+  static void showTraffic() {
+    publish(forView<MapViewSetPropertiesRequest>().setTrafficEnabled(true));
   }
   static constexpr const char* redJams = R"({"traffic": {"CONGESTED": {"color1": "#ff0000ff"}}})";
 
@@ -165,9 +176,8 @@ TEST_F(Sources, Buildings) {
 
 TEST_F(Sources, TrafficColoursTheRoadAndItsIncidentIsTapped) {
   serveTraffic();
-  open(redJams);
-  publish(forView<MapViewSetPropertiesRequest>().setTrafficEnabled(true));
-  ASSERT_TRUE(shows(jam, 100));
+  ASSERT_NO_FATAL_FAILURE(expectTwice(redJams, showTraffic,
+                                      [&] { return pixelsOf(jam) >= 100 && isComplete(0x10000); }));
   EXPECT_NEAR(middleOf(jam).second, middleOf(highway).second, 20);
 
   support::Recorder<MapViewAnnotationsTouched> touched;
@@ -179,29 +189,67 @@ TEST_F(Sources, TrafficColoursTheRoadAndItsIncidentIsTapped) {
   EXPECT_EQ(touched.seen.back().getIncidents(0).getMessage(), "Two lanes closed");
 }
 
-TEST_F(Sources, EachNewEngineShowsAllAgainAndLeavesNothingBehind) {
-  const auto held = [] {
-    int names = 0;
-    for (GLuint name = 1; name < 20000; ++name)
-      names += glIsTexture(name) + glIsBuffer(name) + glIsProgram(name) + glIsShader(name);
-    const std::filesystem::directory_iterator threads("/proc/self/task");
-    return std::pair(names, std::distance(begin(threads), end(threads)));
+TEST_F(Sources, NewsOfTheDeviceMakeTheViewsAskAgain) {
+  serveTraffic();
+  open(redJams);
+  showTraffic();
+  support::Recorder<Internal::GetMapTile> tileRequests;
+  const auto asksAfter = [&](const auto& event, bool forRoads) {
+    EXPECT_TRUE(
+        comesTo([&] { return pixelsOf(jam) > 0 && isComplete(0x1) && isComplete(0x10000); }));
+    const size_t before = server.requests().size();
+    tileRequests.take();
+    publish(event);
+    return comesTo([&] {
+      return server.requests().size() > before && (!forRoads || !tileRequests.seen.empty());
+    });
   };
+  EXPECT_TRUE(asksAfter(Internal::UserProfileChanged(), false));
+  EXPECT_TRUE(asksAfter(DataConnectionStatusUpdate().setConnected(true), true));
+  EXPECT_TRUE(asksAfter(MapCacheClearRequest(), true));
+}
+
+struct Held {
+  static Held now() {
+    Held held;
+    for (GLuint name = 1; name < 20000; ++name)
+      held.glObjects += glIsTexture(name) + glIsBuffer(name) + glIsProgram(name) +
+                        glIsShader(name) + glIsFramebuffer(name) + glIsRenderbuffer(name);
+    held.threads = std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
+    held.bytes = __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
+                                                         : mallinfo2().uordblks;
+    return held;
+  }
+
+  int glObjects = 0;
+  ptrdiff_t threads = 0;
+  size_t bytes = 0;
+};
+
+// The first engines each get a new context. The others share the last, where what they leave shows.
+TEST_F(Sources, EachNewEngineShowsAllAgainAndLeavesNothingBehind) {
+  constexpr int rounds = 50, newContexts = 3;
   serveTraffic();
   startNavigation();
-  decltype(held()) early;
-  for (int round = 0; round < 50; ++round) {
+  std::optional<support::Surface> newSurface;
+  std::vector<Held> held;
+  for (int round = 1; round <= rounds; ++round) {
+    if (round <= newContexts) newSurface.emplace(side, side);
     open(redJams);
+    ASSERT_TRUE(service->GetMapClientSupport()->CacheCreate(folder.path("tiles.db")));
     displayRoute();
-    publish(forView<MapViewSetPropertiesRequest>().setTrafficEnabled(true));
+    showTraffic();
     ASSERT_TRUE(shows(highway) && shows(routeColor) && shows(jam)) << round;
-    if (round != 2 && round != 49) continue;
+    if (round != newContexts + 2 && round != rounds) continue;
     service->CreateAndInitMapEngine("");
+    support::deliverAll();
     ASSERT_TRUE(server.waitForOpenConnections(0));
-    if (round == 2) early = held();
+    held.push_back(Held::now());
   }
-  EXPECT_LE(held().first, early.first);
-  EXPECT_LE(held().second, early.second + 1);
+  EXPECT_LE(held[1].glObjects, held[0].glObjects);
+  EXPECT_LE(held[1].threads, held[0].threads + 1);
+  // An engine holds megabytes; the workers that are just starting make some 100 kB of noise.
+  EXPECT_LE(held[1].bytes, held[0].bytes + 1'000'000);
 }
 
 }  // namespace

@@ -39,6 +39,11 @@ class Views : public HostMap {
     const Location place = answers.seen.at(0).getLocations(0);
     return Spot::of(place.getLatitude(), place.getLongitude());
   }
+  float zoom() {
+    support::Recorder<MapViewGetPropertiesResponse> answers;
+    publish(forView<MapViewGetPropertiesRequest>());
+    return answers.seen.at(0).getZoomLevel();
+  }
   bool looksAt(Spot spot) {
     const Spot seen = seenAt(side / 2.f, side / 2.f);
     return std::hypot(seen.east - spot.east, seen.north - spot.north) < 8;
@@ -105,20 +110,53 @@ TEST_F(Views, TheCameraGoesWhereItIsToldAndFollowsTheVehicle) {
   publish(both);
   EXPECT_TRUE(shows(pin, 400));
 
-  support::Recorder<MapViewGetPropertiesResponse> properties;
   publish(forView<MapViewSetPropertiesRequest>().setZoomLevel(2));
   frame();
   publish(forView<MapViewZoomInRequest>());
-  EXPECT_TRUE(comesTo([&] {
-    publish(forView<MapViewGetPropertiesRequest>());
-    return properties.seen.back().getZoomLevel() == 1;
-  }));
+  EXPECT_TRUE(comesTo([&] { return zoom() == 1; }));
 
   publish(forView<MapViewFollowVehicleRequest>());
   for (const Spot spot : {Spot{500, 500}, Spot{540, 500}}) {
     publish(VehiclePosition().setMatchedLocation(locationOf(spot)).setHeading(90));
     EXPECT_TRUE(comesTo([&] { return looksAt(spot); }));
   }
+}
+
+TEST_F(Views, APreferredZoomLimitsThatOfARegion) {
+  // About a kilometre a side, which fits at a zoom between 2 and 5.
+  auto region = forView<MapViewLookAtRegionRequest>().setLocation(locationOf({0, 0}));
+  region.setLatitudeDelta(0.01).setLongitudeDelta(0.01);
+  const struct {
+    bool prefersHigh;
+    float preferred, least, most;
+  } cases[] = {{true, 7, 7, 7}, {true, 0, 2, 5}, {false, 0, 0, 0}, {false, 7, 2, 5}};
+  for (const auto& test : cases) {
+    publish(region.setPreferHighZoom(test.prefersHigh).setPreferredZoomLevel(test.preferred));
+    EXPECT_TRUE(comesTo([&] { return zoom() >= test.least && zoom() <= test.most; }))
+        << &test - cases;
+  }
+}
+
+TEST_F(Views, AVehicleOffItsRouteIsShownTogetherWithTheWayBack) {
+  publish(forView<MapViewSetPropertiesRequest>().setShowAutoDeviationIndicator(true));
+  publish(forView<MapViewFollowVehicleRequest>().setMargin(0.1f));
+  publish(NavigationStatus().setAdiRoadLocation(locationOf({0, 900})));
+  publish(VehiclePosition().setMatchedLocation(locationOf({0, 0})));
+  EXPECT_TRUE(comesTo([&] { return seenAt(side / 2.f, side).north > 900; }));
+  EXPECT_NEAR(seenAt(side / 2.f, side).north, -seenAt(side / 2.f, 0).north, 100);
+}
+
+TEST_F(Views, AnnotationsAreSwitchedByTheirZOrder) {
+  addPin("pin", {50, 50});
+  ASSERT_TRUE(shows(pin, 200));
+  for (const auto& [operation, isShown] : {std::pair{ANNOTATION_OPERATION_DISABLE, false},
+                                           {ANNOTATION_OPERATION_UNHIDE, true},
+                                           {ANNOTATION_OPERATION_REMOVE, false}}) {
+    publish(forView<MapViewOperateAnnotationsRequest>().setZorder(10).setOperation(operation));
+    ASSERT_TRUE(isShown ? shows(pin, 200) : loses(pin)) << operation;
+  }
+  addPin("pin", {50, 50});
+  EXPECT_TRUE(shows(pin, 200)) << "its name is free again";
 }
 
 TEST_F(Views, TheVehicleIsAModelOnItsOwnLayer) {
@@ -131,6 +169,10 @@ TEST_F(Views, TheVehicleIsAModelOnItsOwnLayer) {
               .setAssetName("car")
               .setZorder(65)
               .setLocation(locationOf({0, 0})));
+  auto lookAtCar = forView<MapViewLookAtAnnotationsRequest>();
+  publish(lookAtCar.appendAnnotationNames("car"));
+  frame();
+  EXPECT_TRUE(looksAt({0, 0})) << "before its first position it is where it was put";
   publish(VehiclePosition().setMatchedLocation(locationOf({0, 0})));
   EXPECT_TRUE(
       comesTo([&] { return !surface.picture().at(side / 2, side / 2).isNear(ground, 30); }));
@@ -147,6 +189,11 @@ TEST_F(Views, ARouteShowsWithItsArrowUntilTheNavigationStops) {
   EXPECT_GT(middleOf(turnArrow).second, 160);
   publish(forView<MapViewDisableAllTurnArrowsRequest>().setRouteName("7"));
   EXPECT_TRUE(loses(turnArrow));
+
+  publish(forView<MapViewDisplayRoutesRequest>().setHighlightRoute("7"));
+  EXPECT_TRUE(loses(routeColor));
+  startNavigation();
+  EXPECT_TRUE(shows(routeColor, 200)) << "a route that is only highlighted, once routes change";
   publish(StopNavigationRequest());
   EXPECT_TRUE(loses(routeColor));
 }

@@ -14,8 +14,8 @@
 #include "providers/resources/QzGenericResourceProxy.h"
 #include "providers/resources/QzPriorityQueue.h"
 #include "renderer/camera/QzMapTileId.h"
-#include "renderer/features/QzMapRouteData.h"
 #include "renderer/images/QzImageCodecs.h"
+#include "support/RouteText.h"
 #include "support/StandInServer.h"
 #include "support/TemporaryFolder.h"
 
@@ -273,26 +273,10 @@ TEST_F(Resources, ForChinaShowEachPlaceWhereTheShiftPutsIt) {
   EXPECT_EQ(missing->Wait(patienceMs), notFound);
 }
 
-struct RouteText : QzMapRouteData {
-  void NewRoute(const std::string& name, const std::string& style, const std::string&) override {
-    text += " " + name + style;
-  }
-  void NewRoute(const std::string&, const std::string&, const QzMapArrowParams&) override {}
-  void NewSegment() override { text += "|"; }
-  void NewSegment(const QzMapArrowParams&) override {}
-  void NewEdge(const std::string&) override { text += "-"; }
-  void AddPoint(double, double, double) override { text += "."; }
-  void SetStyle(const std::string&) override {}
-  void SetStart(double, double, double) override {}
-  void SetFinish(double, double, double) override {}
-  void SetRequestResult(eQzMapRequestResult result) override { text += std::to_string(result); }
-  std::string text;
-};
-
 TEST(Routes, ShowBatchByBatch) {
   QzGenericRouteProxy proxy;
   const auto shown = [&](const char* name = nullptr) {
-    const auto request = std::make_shared<RouteText>();
+    const auto request = std::make_shared<support::RouteText>();
     name ? proxy.RequestRoute(name, request) : proxy.RequestRoute(request);
     return request->text;
   };

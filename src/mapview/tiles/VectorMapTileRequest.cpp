@@ -77,9 +77,13 @@ class Decoder {
   template <typename Side>
   void addTraffic(const TfcObj& stretch, Side add) {
     if (!stretch.has_trafficid() || !stretch.has_startidx() || !stretch.has_endidx() ||
-        std::max(stretch.startidx(), stretch.endidx()) >= keptIndexes_.size())
+        keptIndexes_.empty())
       return;
-    const uint32_t first = keptIndexes_[stretch.startidx()], last = keptIndexes_[stretch.endidx()];
+    // A stretch that goes on beyond the line shows as far as that reaches.
+    const auto kept = [&](size_t at) {
+      return keptIndexes_[std::min(at, keptIndexes_.size() - 1)];
+    };
+    const uint32_t first = kept(stretch.startidx()), last = kept(stretch.endidx());
     if (last > first) (out_.*add)(stretch.trafficid(), first, last - first);
   }
 

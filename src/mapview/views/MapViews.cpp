@@ -232,21 +232,22 @@ void MapViews::HandleTouchEvent(const TouchEvent& touch) {
 }
 
 void MapViews::handle(const MapViewScreenshotRequest& request, OGLMapView&) {
-  asked_.screenshots.push_back(request);
+  asked_.screenshots.push_back({request, {}});
 }
 
 MapViews::Owed MapViews::beforeFrame() {
   for (const TouchEvent& touch : std::exchange(m_touchEvents, {})) HandleAnnotationTouched(touch);
+  for (auto& [request, rect] : asked_.screenshots) rect = getView(request.getViewName())->rect;
   return std::exchange(asked_, {});
 }
 
-void MapViews::afterFrame(const Owed& owed) {
+void MapViews::afterFrame(const Owed& owed) const {
   for (const MapViewResizeResponse& resize : owed.resizes) EventBus::getMain()->broadcast(resize);
-  for (const MapViewScreenshotRequest& request : owed.screenshots) takeScreenshot(request);
+  for (const Screenshot& wanted : owed.screenshots) takeScreenshot(wanted);
 }
 
-void MapViews::takeScreenshot(const MapViewScreenshotRequest& request) {
-  const SurfaceRect rect = getView(request.getViewName())->rect;
+void MapViews::takeScreenshot(const Screenshot& wanted) const {
+  const auto& [request, rect] = wanted;
   const QzBitmap bitmap = engine_.GetBitmapSnapshot(rect.x, rect.y, rect.width, rect.height);
   const std::string_view pixels(reinterpret_cast<const char*>(bitmap.pixels.get()),
                                 bitmap.pixels ? bitmap.Size() : 0);

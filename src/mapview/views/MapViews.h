@@ -42,13 +42,18 @@ class MapViews {
   // Moves the camera at once; what the touch has hit is told at the next frame.
   void HandleTouchEvent(const TouchEvent& touch);
 
-  // Both on the drawing thread. The answers that are owed when a frame begins are given after it.
+  // Both on the drawing thread. The answers that are owed when a frame begins are given after it;
+  // reading pixels waits for the drawing, so the second needs no guard.
+  struct Screenshot {
+    DerUvo::Events::MapViewScreenshotRequest request;
+    SurfaceRect rect;
+  };
   struct Owed {
     std::vector<DerUvo::Events::MapViewResizeResponse> resizes;  // the last of each view
-    std::vector<DerUvo::Events::MapViewScreenshotRequest> screenshots;
+    std::vector<Screenshot> screenshots;
   };
   Owed beforeFrame();
-  void afterFrame(const Owed& owed);
+  void afterFrame(const Owed& owed) const;
 
   // The camera: MapViewsCamera.cpp
   void handle(const DerUvo::Events::MapViewLookAtViewpointRequest&, OGLMapView&);
@@ -99,7 +104,7 @@ class MapViews {
                  std::ostream& said);
   void setCamera(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
-  void takeScreenshot(const DerUvo::Events::MapViewScreenshotRequest& request);
+  void takeScreenshot(const Screenshot& wanted) const;
 
   ViewRect fittingRect(const OGLMapView& view);
   void lookAtRegion(const OGLMapView& view, const Box& box);
@@ -107,7 +112,7 @@ class MapViews {
   template <typename Request>
   void zoomBy(float levels, const Request& request, OGLMapView& view);
 
-  void showRoutes(const OGLMapView& view);
+  void showRoutes(const OGLMapView& view, const std::vector<std::string>& ids);
 
   IQzMapEngine::GraphicPtr loadPixels(const DerUvo::Events::MapViewLoadAssetRequest& request);
   void RemoveGraphicByAssetName(const std::string& name);

@@ -106,7 +106,7 @@ void MapViews::handle(const MapViewLookAtAnnotationsRequest& request, OGLMapView
   const auto find = [&](const std::string& name) -> const AnnotationDetail* {
     const auto found = view.m_annotations.find(name);
     if (found == view.m_annotations.end()) return nullptr;
-    if (found->second.m_zorder == vehicleZorder) {
+    if (found->second.m_zorder == vehicleZorder && preferences_.m_vehicleLocation.hasLatitude()) {
       found->second.m_latitude = preferences_.m_vehicleLocation.getLatitude();
       found->second.m_longitude = preferences_.m_vehicleLocation.getLongitude();
     }

@@ -18,21 +18,24 @@ void switchArrows(const Request& request, Switch switchOne) {
 
 }  // namespace
 
-void MapViews::showRoutes(const OGLMapView& view) {
+void MapViews::showRoutes(const OGLMapView& view, const std::vector<std::string>& ids) {
   engine_.Notify(view.m_view, eEvent_ReloadRoutes);
   engine_.DisableAllRoutes(view.m_view);
-  for (const std::string& id : view.m_routeIds) engine_.EnableRoute(view.m_view, id);
+  for (const std::string& id : ids) engine_.EnableRoute(view.m_view, id);
   engine_.ReorderRoutes(view.m_view, view.m_routeIds);
 }
 
 void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& view) {
-  view.m_routeIds.clear();
+  std::vector<std::string> named(request.routeNamesCount());
   for (int index = 0; index < request.routeNamesCount(); ++index)
-    view.m_routeIds.push_back(request.getRouteNames(index));
-  if (request.hasHighlightRoute())  // it is drawn last
-    std::stable_partition(view.m_routeIds.begin(), view.m_routeIds.end(),
-                          [&](const std::string& id) { return id != request.getHighlightRoute(); });
-  showRoutes(view);
+    named[index] = request.getRouteNames(index);
+  view.m_routeIds = named;
+  // It is drawn last. One that is not among the names shows from the next refresh on.
+  if (request.hasHighlightRoute()) {
+    std::erase(view.m_routeIds, request.getHighlightRoute());
+    view.m_routeIds.push_back(request.getHighlightRoute());
+  }
+  showRoutes(view, named);
 
   std::string said = view.m_routeIds.empty() ? "Disable all routes" : "Show routes: ";
   for (const std::string& id : view.m_routeIds) said += id + " ";
@@ -42,7 +45,7 @@ void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& vi
 void MapViews::RefreshEngineRouteCache() {
   for (const auto& [name, view] : m_views) {
     if (view.m_routeIds.empty()) continue;
-    showRoutes(view);
+    showRoutes(view, view.m_routeIds);
     log("[RefreshEngineRouteCache] viewName:", name);
   }
 }

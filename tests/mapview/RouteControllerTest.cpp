@@ -1,0 +1,89 @@
+#include "mapview/HostMap.h"
+#include "mapview/sources/MapClientSupport.h"
+#include "support/RouteText.h"
+
+namespace mapview {
+namespace {
+
+// No task runs here, so that events wait until the test asks what has come of them.
+class Routes : public HostMap {
+ protected:
+  Routes() {
+    Qz::Foundation::FoundationFactory::GetTaskManagerObj()->ShutDown();
+    service->CreateAndInitMapEngine("");
+  }
+
+  std::string shown() const {
+    publish(Internal::RoutePlanResponse());  // it lets all that waits go first
+    const auto request = std::make_shared<support::RouteText>();
+    dynamic_cast<IQzMapRouteProxy&>(service->GetMapClientSupport()->routes()).RequestRoute(request);
+    return request->text;
+  }
+
+  // An empty name leaves a route without one.
+  static Internal::RoutePlanResponse planOf(const std::vector<std::string>& names) {
+    Internal::RoutePlanResponse plan;
+    for (const std::string& name : names) {
+      auto route = plan.addRoutes();
+      if (!name.empty()) route.setRouteSummary(RouteSummary().setRouteName(name));
+      route.appendRoute(locationOf({0, 0})).addRoute().setLatitude(10);
+    }
+    return plan;
+  }
+
+  static void sendPiece(bool isLast) {
+    Internal::NavigationResponse piece;
+    piece.setDataSource(DataSource_Onboard).setSegmentsChunkStartIndex(2).setCompleted(isLast);
+    piece.addRoutes().addSegments().addEdges().addPoints();
+    publish(piece);
+  }
+
+  static void sendEdge(const std::string& id, int firstSegment) {
+    Internal::GetEdgesResponse edges;
+    edges.setRouteId("7").setStartSegmentIndex(firstSegment).setEndSegmentIndex(99);
+    auto edge = edges.addEdges().setEdgeId(id);
+    for (int point = 0; point < 4; ++point) edge.addPoints();
+    publish(edges);
+  }
+
+  support::Recorder<Internal::NotifyMapEngineLoadRouteDataFinished> notices;
+};
+
+TEST_F(Routes, PreviewsHaveTheStyleOfTheirPlaceInThePlan) {
+  publish(planOf({"a", "", "c", "d"}));
+  const std::string planned =
+      " aUnselectedrouteA|-. aSelectedrouteABold|-. cUnselectedrouteC|-. cSelectedrouteCBold|-.";
+  EXPECT_EQ(shown(), planned + "0");
+  publish(Internal::DeciRerouteResponse().setRoutePlan(planOf({"x", "y", "z"})));
+  const std::string all = planned + " xDecimatedroute|-. ytrafficAlternateRoute|-.0";
+  EXPECT_EQ(shown(), all);
+  service->CreateAndInitMapEngine("");
+  EXPECT_EQ(shown(), all);
+  startNavigation();
+  EXPECT_EQ(shown(), " 7default|-..|-..0");
+}
+
+TEST_F(Routes, GrowByPiecesAndEdgesUntilAReroute) {
+  startNavigation();
+  sendPiece(false);
+  sendPiece(true);
+  EXPECT_EQ(shown(), " 7default|-..|-..|-.|-.0");
+  EXPECT_EQ(notices.take().size(), 2u) << "the piece in between was only stored";
+
+  sendEdge("0", 1);
+  sendEdge("1", 1);
+  publish(Internal::Reroute());
+  sendEdge("0", 0);
+  sendPiece(true);
+  EXPECT_EQ(shown(), " 7default|-..|-....|-.|-.0");
+}
+
+TEST_F(Routes, AStopMakesWhatWaitsVoid) {
+  startNavigation();
+  publish(StopNavigationRequest());
+  EXPECT_EQ(shown(), "0");
+  EXPECT_TRUE(notices.seen.empty());
+}
+
+}  // namespace
+}  // namespace mapview
