@@ -6,6 +6,9 @@
 #include "mapview/Session.h"
 #include "mapview/tiles/SharedThreadMapAdapter.h"
 #include "mapview/views/ServiceLog.h"
+#include "platform/GraphicsLookUp.h"
+#include "renderer/engine/QzMapHandles.h"
+#include "renderer/engine/QzMapQueuedConf.h"
 
 namespace Qz::MapEngine {
 namespace {
@@ -53,6 +56,9 @@ std::shared_ptr<IQzMapEngine> OGLMapService::CreateAndInitMapEngine(
   const auto settings = IQzMapEngine::GetDefaultEngineConfig();
   IQzMapEngine::AddConfig(settings, configuration);
   auto engine = IQzMapEngine::CreateMapEngine(device_, sources, settings);
+  // With a look-up, compiled shaders are kept among the resources, which must then be writable.
+  if (*settings->settings->GetParam<bool>("precompile_if_available"))
+    device_->InitGraphicsLibrary(Platform::lookUpGraphicsFunction);
   session = std::make_shared<Session>(engine, sources, *preferences_);
 
   lock.lock();

@@ -122,6 +122,17 @@ TEST_F(Device, ObeysDepthBlendingCullingAndScissor) {
   EXPECT_EQ(drawing.picture().at(3, 3), support::blue) << "the depth is cleared though not written";
 }
 
+TEST_F(Device, APolygonOffsetDecidesBetweenEqualDepths) {
+  const auto params = use(plain);
+  params->SetFloat("color", 1, red);
+  drawn(params);
+  params->SetFloat("color", 1, green);
+  device.SetPolygonOffsetParam(false, 0, -100);
+  EXPECT_EQ(drawn(params), support::red);
+  device.SetPolygonOffsetParam(true, 0, -100);
+  EXPECT_EQ(drawn(params), support::green);
+}
+
 TEST_F(Device, DrawsByIndicesThatCanBeRewritten) {
   const auto params = use(plain);
   params->SetFloat("color", 1, red);
@@ -166,8 +177,14 @@ TEST_F(Device, TakesRowsOfAnyLengthAndRefusesShortLevels) {
 TEST_F(Device, TakesCompressedTexturesThatTheGpuKnows) {
   ASSERT_THAT(device.GetSupportedCompressedTextureFormat(), Contains(eColorFormat_DXT1_RGB));
   const Bytes blueBlock{{0x1f, 0, 0, 0, 0, 0, 0, 0}};
-  device.BindTexture(device.CreateTexture2D({4, 4, eColorFormat_DXT1_RGB}, blueBlock, sampler), 0);
-  EXPECT_EQ(drawn(use(textured)), support::blue);
+  const Texture2DParam block{4, 4, eColorFormat_DXT1_RGB};
+  const TexturePtr texture = device.CreateTexture2D(block, blueBlock, sampler);
+  const auto params = use(textured);
+  device.EnableDepthBufferTest(false);
+  device.BindTexture(texture, 0);
+  EXPECT_EQ(drawn(params), support::blue);
+  device.UpdateTexture2D(texture, block, Bytes{{0, 0xf8, 0, 0, 0, 0, 0, 0}}, 0, 0);
+  EXPECT_EQ(drawn(params), support::red);
 }
 
 TEST_F(Device, DrawsIntoATexture) {

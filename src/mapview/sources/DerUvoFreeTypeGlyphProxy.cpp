@@ -14,6 +14,9 @@ namespace {
 
 using Foundation::SimpleFileSystem;
 
+// In pixels. A glyph is drawn whole before it is cut, and a damaged font may claim a gigabyte.
+constexpr unsigned largestGlyph = 2048;
+
 void log(const char* tag, const std::string& message) {
   Common::Util::log_info(tag, message, true);
 }
@@ -36,7 +39,9 @@ FT_Face openFace(FT_Library library, const std::string& path) {
 // A font's own bitmaps have one bit a pixel.
 bool Render(FT_Face face, const QzMapGlyphData& request) {
   return FT_Set_Pixel_Sizes(face, request.GetFontSize(), request.GetFontSize()) == 0 &&
-         FT_Load_Char(face, request.GetCode(), FT_LOAD_RENDER | FT_LOAD_NO_BITMAP) == 0 &&
+         FT_Load_Char(face, request.GetCode(), FT_LOAD_NO_BITMAP) == 0 &&
+         std::max(face->glyph->bitmap.width, face->glyph->bitmap.rows) <= largestGlyph &&
+         FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL) == 0 &&
          (face->glyph->bitmap.rows == 0 || face->glyph->bitmap.pixel_mode == FT_PIXEL_MODE_GRAY);
 }
 

@@ -9,6 +9,12 @@ using namespace Qz::Graphics;
 
 namespace {
 
+// A block of 8 by 8 pixels takes a bit at least. Only a small picture may have fewer, as one that
+// ends early does: else a header alone could ask for a gigabyte.
+bool canHold(uint32_t fileSize, uint64_t pixelCount) {
+  return pixelCount <= std::max<uint64_t>(uint64_t(fileSize) * 8 * 64, 1024 * 1024);
+}
+
 // libjpeg leaves by longjmp, so whatever has a destructor lives here and not in the frames it
 // skips.
 class JpegReader {
@@ -46,6 +52,8 @@ class JpegReader {
     jpeg_calc_output_dimensions(&jpeg_);
     if (jpeg_.output_components < 1 || jpeg_.output_components > 4)
       return eQzImageStatus_Unsupported;
+    if (!canHold(size, uint64_t(jpeg_.output_width) * jpeg_.output_height))
+      return eQzImageStatus_OutOfMemory;
     bitmap_ = QzBitmap::Allocate(jpeg_.output_width, jpeg_.output_height,
                                  eColorFormat(jpeg_.output_components - 1));
     if (!bitmap_.pixels) return eQzImageStatus_OutOfMemory;

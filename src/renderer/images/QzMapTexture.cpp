@@ -57,6 +57,12 @@ bool isUploadable(const uint8_t* pixels, uint32_t width, uint32_t height, eColor
          std::max(width, height) <= QzBitmap::largestSide;
 }
 
+// Padded to a square, a long strip from a file of a few bytes would take up to a gigabyte.
+bool isTooThinToPad(uint32_t width, uint32_t height) {
+  const auto [shorter, longer] = std::minmax(width, height);
+  return longer > 2048 && longer > 16 * shorter;
+}
+
 // The two neighbouring samples of a coordinate along a side, and the weight of the second.
 struct Neighbours {
   Neighbours(float coordinate, uint32_t count) {
@@ -133,6 +139,11 @@ void QzMapTexture::ChooseSize(uint32_t width, uint32_t height) {
 void QzMapTexture::Load(const uint8_t* pixels, uint32_t width, uint32_t height,
                         eColorFormat format) {
   if (!isUploadable(pixels, width, height, format) || !m_renderInterface) return;
+  if (m_mipPolicy != eMipPolicy_Disable && isTooThinToPad(width, height)) {
+    QZ_LOG(topic, Error) << "QzMapTexture::Load: too thin for mip levels. H:" << height
+                         << " W:" << width;
+    return SetFailed();
+  }
   ChooseSize(width, height);
   m_params.format = format;
   const Levels levels =

@@ -19,8 +19,8 @@ QzImageResult decode(const std::string& file, bool forceRgb = false) {
   return QzDecodeImage(resource.data, resource.size, forceRgb);
 }
 
-// 16 by 32 pixels, red above and blue below.
-std::string jpegFile() {
+// 16 by 32 pixels, with only the first channel above and only the third below.
+std::string jpegFile(J_COLOR_SPACE space = JCS_RGB, eColorFormat format = eColorFormat_RGB) {
   jpeg_compress_struct jpeg;
   jpeg_error_mgr errors;
   jpeg.err = jpeg_std_error(&errors);
@@ -30,12 +30,12 @@ std::string jpegFile() {
   jpeg_mem_dest(&jpeg, &bytes, &size);
   jpeg.image_width = 16;
   jpeg.image_height = 32;
-  jpeg.input_components = 3;
-  jpeg.in_color_space = JCS_RGB;
+  jpeg.input_components = QzComponentCount(format);
+  jpeg.in_color_space = space;
   jpeg_set_defaults(&jpeg);
   jpeg_start_compress(&jpeg, TRUE);
   for (int y = 0; y < 32; ++y) {
-    QzBitmap line(nullptr, 16, 1, eColorFormat_RGB);
+    QzBitmap line(nullptr, 16, 1, format);
     QzSetChannel(line, y < 16 ? 0 : 2, 255);
     JSAMPROW row = line.Row(0);
     jpeg_write_scanlines(&jpeg, &row, 1);
@@ -82,12 +82,17 @@ TEST(ImageCodecs, PngComesBottomRowFirstInTheFormatOfItsKind) {
 }
 
 TEST(ImageCodecs, JpegComesBottomRowFirstEvenWhenItEndsEarly) {
-  const std::string file = jpegFile();
-  const QzBitmap bitmap = decode(file).second;
-  ASSERT_EQ(bitmap.format, eColorFormat_RGB);
-  EXPECT_GT(bitmap.Row(0)[2], 245);
-  EXPECT_GT(bitmap.Row(31)[0], 245);
-  EXPECT_EQ(decode(file.substr(0, file.size() - 6)).first, eQzImageStatus_Success);
+  for (const auto& [space, format] : {std::pair(JCS_GRAYSCALE, eColorFormat_Alpha),
+                                      {JCS_RGB, eColorFormat_RGB},
+                                      {JCS_CMYK, eColorFormat_RGBA}}) {
+    const std::string file = jpegFile(space, format);
+    const QzBitmap bitmap = decode(file).second;
+    ASSERT_EQ(bitmap.format, format);
+    EXPECT_LT(bitmap.Row(0)[0], 10);
+    EXPECT_GT(bitmap.Row(31)[0], 245);
+    EXPECT_EQ(decode(file.substr(0, file.size() - 6)).first, eQzImageStatus_Success);
+  }
+  EXPECT_GT(decode(jpegFile()).second.Row(0)[2], 245);
 }
 
 TEST(ImageCodecs, BmpIsWrittenAndRead) {
@@ -105,6 +110,9 @@ TEST(ImageCodecs, SayWhyTheyRefuse) {
   EXPECT_EQ(decode(png.substr(0, png.size() - 1)).first, eQzImageStatus_DecodeError);
   EXPECT_EQ(decode(pngFile(65536, 65536, 8, Rgba, "")).first, eQzImageStatus_OutOfMemory);
   EXPECT_EQ(decode(pngFile(16384, 16384, 8, Rgba, "")).first, eQzImageStatus_DecodeError);
+  std::string jpeg = jpegFile();
+  jpeg.replace(jpeg.find("\xff\xc0") + 5, 4, "\x40\0\x40\0"s);  // 16384 a side
+  EXPECT_EQ(decode(jpeg).first, eQzImageStatus_OutOfMemory);
 }
 
 TEST(ImageCodecs, SurviveEveryPrefixAndEveryChangedByte) {

@@ -123,6 +123,14 @@ TEST_F(TextureLoader, MakesMipLevelsAsConfigured) {
   EXPECT_EQ(QzMapTexture::SizeOf(8192, 8192, eColorFormat_RGBA, true), 357913941u);
 }
 
+TEST_F(TextureLoader, ALongStripIsNotPaddedToAHugeSquare) {
+  const QzMapTexturePtr padded = blank(4096, 1, true), plain = blank(4096, 1, false);
+  loader.Pump();
+  EXPECT_TRUE(padded->Failed());
+  EXPECT_TRUE(plain->IsLoaded());
+  EXPECT_EQ(QzMapStatistics::Instance()->GPUFootprint(), 4096 * 4);
+}
+
 TEST_F(TextureLoader, HeightsCanBeReadBackFromAnyThread) {
   const QzMapTexturePtr heights = load("grey.png", eTileDataType_Terrain),
                         picture = load("grey.png");
