@@ -269,7 +269,9 @@ TEST(Conversion, OfAnExit) {
   EXPECT_FALSE(segment.getLanes(1).getInRoute());
 
   exit.names = {{"I 80"}, {"BAY BRIDGE"}, {"12B"}};
-  for (const auto& [type, told] : {std::pair{20, 101}, {121, 100}, {98, 98}, {62, 99}, {77, 77}}) {
+  const std::pair<int, int> turns[] = {{20, 101}, {121, 100}, {98, 98}, {99, 99},  {200, 99},
+                                       {77, 77},  {62, 26},   {63, 26}, {113, 27}, {114, 27}};
+  for (const auto& [type, told] : turns) {
     exit.turnType = type;
     Segment other;
     TransferSegmentData(route, other, exit);

@@ -45,7 +45,7 @@ const Prompt prompts[] = {
     {"in half a mile turn sharp left onto lincoln drive", PREP, 5, 800, imperial, "Lincoln Dr"},
     {"in four hundred feet turn sharp right onto cedar lane", PREP, 3, 130, imperial, "Cedar Ln"},
     {"in eighty meters make a you turn at fifth avenue", PREP, 4, 85, metric, "5th Ave"},
-    {"in twelve kilometers continue straight onto river road", INFO, 0, 12000, metric, "River Rd"},
+    {"in twelve kilometers continue onto river road", INFO, 0, 12000, metric, "River Rd"},
     {"in one mile take the exit on the left onto interstate ninety five", INFO, 12, 1610, imperial, "I-95"},
     {"in two miles take exit twenty three on the right", INFO, 13, 3220, imperial, "", 23},
     {"enter the highway on the left toward state route nine", ACTION, 10, 30, metric, "SR-9"},

@@ -70,6 +70,9 @@ TEST(StreetNames, TheEnglishTablesWriteAbbreviationsOut) {
                         {"I-Beam Way", "I-Beam Way"},
                         {"E STREET", "E Street"},
                         {"Market St Bridge", "Market Street Bridge"},
+                        {"Main St North", "Main Street North"},
+                        {"N Bridge St", "North Bridge Street"},
+                        {"E St NW", "E Street Northwest"},
                         {"Lk Dr", "Lake Drive"}});
   EXPECT_EQ(parser.GetStreetFullName("US-101 N"), "U S 101 North");
   support::feedDamaged("N. Ca\u00f1ada-US-1 St Intl:ENG",

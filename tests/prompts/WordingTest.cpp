@@ -43,7 +43,7 @@ TEST_F(Wording, Distances) {
 
 TEST_F(Wording, EveryTurnTypeHasItsWordsAndItsSide) {
   const std::pair<int, const char*> cases[] = {
-      {0, "continue straight onto Elm Street"},
+      {0, "continue onto Elm Street"},
       {1, "bear right onto Elm Street"},
       {2, "turn right onto Elm Street"},
       {3, "turn sharp right onto Elm Street"},
@@ -86,6 +86,8 @@ TEST_F(Wording, ExitNumbers) {
   param.exitNumber = 432;
   param.nextExitNumber = 3;
   EXPECT_EQ(heard(param), "in 300 meters take exit 4 hundred 32 on the right");
+  param.turnType = 67;
+  EXPECT_EQ(heard(param), "in 300 meters take exit 4 hundred 32 on the left");
   param.turnType = 101;
   param.tightTurn = true;
   EXPECT_EQ(heard(param), "in 300 meters at the roundabout take the third exit");

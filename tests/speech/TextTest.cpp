@@ -99,6 +99,7 @@ TEST_F(FrontEnd, TurnsTextIntoPhones) {
       {" , ", "pau"},
       {"a Cab.", "pau ax k ae b pau"},
       {"6", "pau s ih k s pau"},
+      {"route 10 10", "pau r uw t t eh n t eh n pau"},
       {"<hello<hh_ax_1_._l_ow_1>> cab", "pau hh ax l ow k ae b pau"},
       {"<x<a__b>>", "pau a b pau"},
       {"use{VB} cab", "pau y uw s k ae b pau"},

@@ -55,7 +55,8 @@ void turnOverLinks(const Junction& j, int count) {
   }
   if (!logic.fullModeB) return AddUTurnSegment(logic, end - logic.nextEdge());
   AddUTurnSegment(logic, logic.likeRun(logic.nextEdge()));
-  if (logic.nextEdge() + 1 < logic.edgeCount()) AddUTurnSegment(logic, 1);
+  // Also when it is the route's last edge, or the swing into it would be told as another turn.
+  AddUTurnSegment(logic, 1);
 }
 
 }  // namespace

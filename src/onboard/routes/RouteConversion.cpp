@@ -40,6 +40,12 @@ constexpr std::pair<int, Public::RouteTurnType> renumberedTurns[] = {
     {TURN_ENTER_ROUNDABOUT, Public::ROUTE_TURN_TYPE_ENTER_ROUNDABOUT},
     {TURN_EXIT_ROUNDABOUT, Public::ROUTE_TURN_TYPE_LEAVE_ROUNDABOUT},
     {TURN_U_TURN_OTHER_SIDE, Public::RouteTurnType_100},
+    // Hosts have no numbers for changing between a main road and its side road, and 99 would be
+    // spoken as a stop.
+    {TURN_SIDE_TO_MAIN_LEFT, Public::ROUTE_TURN_TYPE_KEEP_LEFT},
+    {TURN_MAIN_TO_SIDE_LEFT, Public::ROUTE_TURN_TYPE_KEEP_LEFT},
+    {TURN_SIDE_TO_MAIN_RIGHT, Public::ROUTE_TURN_TYPE_KEEP_RIGHT},
+    {TURN_MAIN_TO_SIDE_RIGHT, Public::ROUTE_TURN_TYPE_KEEP_RIGHT},
 };
 
 constexpr uint32_t kmhOfSpeedCategory[16] = {126, 115, 97, 90, 79, 72, 61, 54,

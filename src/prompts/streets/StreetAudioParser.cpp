@@ -15,6 +15,14 @@ struct StreetAudioParser::ParseData {
   const st_element* hyphenated_prefix = nullptr;
   const st_element* hyphenated_postfix = nullptr;
   std::vector<const st_element*> prefixes, postfixes;  // in the order of the words
+
+  // "E St" and "E St NW" are no "East Street", but "N Bridge St" is named after its bridge.
+  bool isNamedByLetter() const {
+    if (!name.empty() || prefixes.empty() || prefixes.back()->abbr.size() != 1) return false;
+    if (postfixes.size() < 2) return true;
+    const std::string first = Util::ToUpper(postfixes.front()->full);
+    return first == "STREET" || first == "AVENUE";
+  }
 };
 
 namespace {
@@ -72,8 +80,7 @@ std::vector<std::string> StreetAudioParser::pieces(const std::string& name) cons
   ParseHyphenatedPrefixes(data);
   ParseHyphenatedPostfixes(data);
   writeOutSaintAndInternational(data.name);
-  // "E St" is no "East Street".
-  if (data.name.empty() && !data.prefixes.empty() && data.prefixes.back()->abbr.size() == 1) {
+  if (data.isNamedByLetter()) {
     data.name = data.prefixes.back()->abbr;
     data.prefixes.pop_back();
   }

@@ -64,6 +64,19 @@ void addToken(cst_relation* tokens, const std::string& name, const cst_tokenstre
   item_set_int(token, "line_number", stream.line_number);
 }
 
+bool isTenToNinetyNine(const cst_item* token) {
+  const std::string_view name = token ? item_name(token) : "";
+  return name.size() == 2 && name[0] >= '1' && name[0] <= '9' && name[1] >= '0' && name[1] <= '9';
+}
+
+// Route 3015 comes as "30 15", in which Flite would spell the first pair: "three zero fifteen".
+// It reads in pairs what is marked as an identifier.
+void markPairsOfDigits(cst_relation* tokens) {
+  for (cst_item* token = relation_head(tokens); token; token = item_next(token))
+    if (isTenToNinetyNine(token) && isTenToNinetyNine(item_next(token)))
+      item_set_string(token, "nsw", "nide");
+}
+
 // Null when the word's token lacks the feature.
 const char* ofToken(const cst_item* word, const char* feature) {
   const cst_item* const token = path_to_item(word, "R:Token.parent");
@@ -162,6 +175,7 @@ cst_utterance* quilfex_tokenization(cst_utterance* utterance) {
     if (!name.empty()) addToken(tokens, std::string(name.substr(0, longestToken)), *stream);
   }
   ts_close(stream);
+  markPairsOfDigits(tokens);
   return utterance;
 }
 
