@@ -123,8 +123,8 @@ double kibibytesOf(const Location& from, const Location& to) {
   return (allocated() - before) / 1024;
 }
 
-// Where two maps are compared, each calculation starts with empty caches. Else the ratio would only
-// tell on which of them the blocks of a repeated route just fit into the reader's cache.
+// Two maps are compared both ways: with warm caches the ratio mostly tells on which of them the
+// blocks of a repeated route just fit into the reader's cache.
 enum Caches { Warm, Cold };
 
 void ours(benchmark::State& state, const Trip& trip, Caches caches = Warm) {
@@ -159,7 +159,9 @@ BENCHMARK_CAPTURE(ours, , inTown)->Name("5 km in a town/ours");
 BENCHMARK_CAPTURE(plain, , inTown)->Name("5 km in a town/reference");
 BENCHMARK_CAPTURE(ours, , cornerToCorner)->Name("corner to corner of a million roads/ours");
 BENCHMARK_CAPTURE(plain, , cornerToCorner)->Name("corner to corner of a million roads/reference");
-BENCHMARK_CAPTURE(ours, , across, Cold)->Name("40 km on two million roads against one/reference");
-BENCHMARK_CAPTURE(ours, , acrossLarger, Cold)->Name("40 km on two million roads against one/ours");
+BENCHMARK_CAPTURE(ours, , across)->Name("two million roads against one, warm/reference");
+BENCHMARK_CAPTURE(ours, , across, Cold)->Name("two million roads against one, cold/reference");
+BENCHMARK_CAPTURE(ours, , acrossLarger)->Name("two million roads against one, warm/ours");
+BENCHMARK_CAPTURE(ours, , acrossLarger, Cold)->Name("two million roads against one, cold/ours");
 
 }  // namespace
