@@ -26,6 +26,8 @@ TEST(NavLocation, AFixReachesTheEngineInItsUnits) {
   const auto bare = forEngine(position);
   EXPECT_EQ(std::tie(bare.m_nLat, bare.m_nLon, bare.m_nSecTimeTag), std::tuple(3712345, -1, 5));
   EXPECT_EQ(std::tie(bare.m_nErrSize, bare.m_nSpeed, bare.m_nHeading), std::tuple(0xFFFF, 0, -1));
+  for (const int64_t absurd : {INT64_MIN, int64_t{-5000}, INT32_MAX * int64_t{1001}, INT64_MAX})
+    EXPECT_EQ(forEngine(position.setTimestamp(absurd)).m_nSecTimeTag, 0) << absurd;
 
   const auto full = forEngine(position.setHorAccuracy(10).setSpeedInMS(1).setHeading(90.9f));
   EXPECT_EQ(std::tie(full.m_nErrSize, full.m_nSpeed, full.m_nHeading), std::tuple(9, 8, 90));

@@ -24,6 +24,11 @@ uint16_t engineLength(float metres) {
   return static_cast<uint16_t>(std::min(Messages::errorSizeOfMetres(metres), unknownErrorSize - 1));
 }
 
+// 0, as for a fix without a time, when the engine cannot take differences of it.
+int32_t engineTime(int64_t seconds) {
+  return seconds >= 0 && seconds <= INT32_MAX ? static_cast<int32_t>(seconds) : 0;
+}
+
 // Tells a receiver that delivers from one that repeats its last fix.
 class Freshness {
  public:
@@ -65,7 +70,7 @@ void NavLocation::FromLocation(const Position& position) {
   m_speed = position.hasSpeedInMS() ? position.getSpeedInMS() : -1;
   m_heading = position.hasHeading() ? position.getHeading() : -1;
   m_altitude = position.hasAltitude() ? static_cast<float>(position.getAltitude()) : -1;
-  m_time = static_cast<int32_t>(position.getTimestamp() / 1000);
+  m_time = engineTime(position.getTimestamp() / 1000);
   m_bValid = position.getValid();
 }
 
@@ -75,7 +80,7 @@ void NavLocation::FromLocation(const VehiclePosition& position) {
   m_speed = position.getSpeed();
   m_heading = position.getHeading();
   m_accuracy = position.getPositionErrorRadiusInMeters();
-  m_time = static_cast<int32_t>(position.getTime());
+  m_time = engineTime(position.getTime());
 }
 
 void NavLocation::ToLocation(VehiclePosition& position) const {

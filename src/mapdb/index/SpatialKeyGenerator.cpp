@@ -178,7 +178,9 @@ void SpatialKeyGenerator::QueryKeys(const BinBandHull& hull, std::vector<Spatial
 Key SpatialKeyGenerator::NextNearestKey(const BinPoint& point,
                                         const std::vector<SpatialKeyRange>& used,
                                         uint64_t& distance) const {
-  return KeyLib::FindNearestKey(tree_, toPlane(PointLL(point)), used, distance);
+  const PointLL onEarth(std::clamp(point.y, -BinPoint::maxY, BinPoint::maxY),
+                        std::clamp(point.x, -BinPoint::maxX, BinPoint::maxX));
+  return KeyLib::FindNearestKey(tree_, toPlane(onEarth), used, distance);
 }
 
 bool SpatialKeyGenerator::QueryQuadcell(Key key, BinPoint& southWest, BinPoint& northEast,

@@ -77,6 +77,12 @@ bool QzMapTileMarker::IsTooFar(const Node& node, const Box& box) const {
   return depth >= std::sqrt(dot(box.size, box.size)) + idealDistance_ / node.Coord().span;
 }
 
+bool QzMapTileMarker::MayBranch() const {
+  if (branchingsLeft_ == 0) return false;
+  --branchingsLeft_;
+  return true;
+}
+
 uint32_t QzMapTileMarker::MarkByDistance(Node& root, uint32_t target, bool skipEvenLevels) const {
   uint32_t count = 0;
   MarkByDistance(root, target, skipEvenLevels, count);
@@ -88,7 +94,7 @@ bool QzMapTileMarker::MarkByDistance(Node& node, uint32_t target, bool skipEvenL
   const Box box = BoxOf(node);
   if (!isInView_(box)) return false;
   const uint32_t level = node.Coord().level;
-  if (level > target || IsTooFar(node, box)) {
+  if (level > target || IsTooFar(node, box) || !MayBranch()) {
     node.MarkVisibleButTooFar(visibility_);
     return true;
   }
@@ -107,7 +113,7 @@ bool QzMapTileMarker::MarkOneLevel(Node& node, uint32_t target, uint32_t levelsP
     node.MarkVisibleButTooFar(visibility_);
     return true;
   }
-  if (levelsPastIdeal == 0) return false;
+  if (levelsPastIdeal == 0 || !MayBranch()) return false;
   if (IsTooFar(node, box)) --levelsPastIdeal;
   bool seen = false;
   for (const QzMapTileQuadTree& branch : node.CreateBranches())

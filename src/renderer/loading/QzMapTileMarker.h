@@ -34,6 +34,8 @@ class QzMapTileMarker {
   bool MarkByDistance(Node& node, uint32_t target, bool skipEvenLevels, uint32_t& count) const;
   Box BoxOf(const Node& node) const;
   bool IsTooFar(const Node& node, const Box& box) const;
+  // Whether the budget allows one more node to branch; it is then charged.
+  bool MayBranch() const;
 
   const QzMapCamera& camera_;
   const Node::eCameraVisibility visibility_;
@@ -43,4 +45,6 @@ class QzMapTileMarker {
   const Qz::math::FrustumVisibilityTest<double> isInView_;
   const Qz::math::Point3d eye_;
   const Qz::math::Vec3d direction_;
+  // Far more than a screen needs. A view of absurd size or density would ask for the whole world.
+  mutable uint32_t branchingsLeft_ = 1024;
 };
