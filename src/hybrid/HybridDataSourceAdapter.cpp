@@ -153,8 +153,10 @@ void HybridDataSourceAdapter::record(ActionHandleMethod source) {
   if constexpr (is_same_v<Event, SearchPoi>) sessionManager_.RegisterPoiSearch(source);
   if constexpr (is_same_v<Event, NavigateUsingRoute>)
     sessionManager_.RegisterNavigateUsingRoute(source);
-  if constexpr (is_same_v<Event, GetRoutePlan> || is_same_v<ResultOf<Event>, DeciRerouteResponse>)
+  if constexpr (is_same_v<Event, GetRoutePlan> || is_same_v<ResultOf<Event>, DeciRerouteResponse>) {
+    const std::lock_guard lock(estimateLock_);
     sessionManager_.RegisterGetRoutePlan(source);
+  }
 }
 
 template <typename Event>
@@ -196,8 +198,12 @@ bool HybridDataSourceAdapter::retryOnServer(const Reroute& event, const Navigati
 }
 
 void HybridDataSourceAdapter::startTimedRoutePlan(const GetRoutePlan& event) {
+  const auto sendOnboard = [this](const Request<GetRoutePlan>& request) {
+    record<GetRoutePlan>(ActionHandleLocal);  // no estimate may be queued behind it
+    toDevice(request);
+  };
   routePlanHandler_ = std::make_shared<HybridGetRoutePlanHandler>(
-      forwarded(event), toDevice<GetRoutePlan>,
+      forwarded(event), sendOnboard,
       [this](ActionHandleMethod winner) { sessionManager_.RegisterGetRoutePlan(winner); });
   routePlanHandler_->start(toServer<GetRoutePlan>, taskManager_.get(), routePlanTimeoutMs);
 }
@@ -273,11 +279,12 @@ void HybridDataSourceAdapter::handle(const NavigateUsingRoute& event) {
   toDevice(forwarded(event));
 }
 
-// The device is spared while it navigates: an estimate would replace its planned routes.
+// The device is spared while it plans or navigates: an estimate would replace its planned routes.
 void HybridDataSourceAdapter::handle(const GetEta& event) {
   Request<GetEta> request = forwarded(event);
   if (isHybrid_)
     request.onErr = [this](const auto& error, const auto& asked) {
+      const std::lock_guard lock(estimateLock_);
       const auto last = sessionManager_.GetLastNavigationActionRecord();
       if (last && last->method == ActionHandleLocal)
         broadcast(*error);

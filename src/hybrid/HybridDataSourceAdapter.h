@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <mutex>
 
 #include "foundation/tasks/TaskManager.h"
 #include "hybrid/SessionManager.h"
@@ -89,6 +90,9 @@ class HybridDataSourceAdapter {
   void MarkLastRerouteRequestTime();
 
   SessionManager sessionManager_;
+  // No plan is recorded between an estimate's look at the records and its place in the device's
+  // queue. Taken after a timed handler's lock, and before the device's.
+  std::mutex estimateLock_;
   std::atomic<int32_t> lastRerouteRequestTime_ = 0;  // seconds since 1970
 
   // The bus thread's.

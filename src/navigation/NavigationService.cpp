@@ -65,7 +65,7 @@ void NavigationService::Init(std::shared_ptr<Foundation::TaskManager> threadPool
   trafficAlerts_ = std::make_unique<TrafficAlerts>(
       *m_navAgent, std::bind_front(&NavigationService::runTask, this));
   trafficSummary_ =
-      std::make_unique<TrafficSummary>(*m_navAgent, *m_audioManager, *trafficAlerts_, trip_);
+      std::make_unique<TrafficSummary>(*m_navAgent, *m_audioManager, *trafficAlerts_, drivenTrip_);
   joinBus();
   debug("Send Events::RegisterNetworkStatusUpdate true");
   broadcast(Public::RegisterNetworkStatusUpdate().setRegisterForUpdates(true));

@@ -128,8 +128,10 @@ class NavigationService final
   LocationSource& GetLocationProvider() override { return m_locationProvider; }
   SpeedAlerts& GetSpeedLimitAlerter() override { return m_speedLimitAlerter; }
   SignalLog& GetTripSummaryLogger() override { return m_tripSummaryLogger; }
-  bool GetOrigin(Public::PointOfInterest& place) override { return trip_.GetOrigin(place); }
-  void GetDestination(Public::PointOfInterest& place) override { trip_.GetDestination(place); }
+  bool GetOrigin(Public::PointOfInterest& place) override { return drivenTrip_.GetOrigin(place); }
+  void GetDestination(Public::PointOfInterest& place) override {
+    drivenTrip_.GetDestination(place);
+  }
 
   // ---- RouteRequests.cpp: asking for routes
   void handle(const Public::RoutePlanRequest& request) override;
@@ -225,7 +227,8 @@ class NavigationService final
   // ---- The parts; each guards itself.
   std::shared_ptr<Foundation::TaskManager> m_threadPool;
   Misc::FeatureController m_featureController;
-  TripParameters trip_;
+  TripParameters trip_;        // of the last plan or start
+  TripParameters drivenTrip_;  // of the followed route; while there is none, as the former
   OpenRequests requests_;
   PendingTiles tiles_;
   NavLocationProvider m_locationProvider;

@@ -184,6 +184,7 @@ void NavigationService::StopNavigation(bool stoppedByUser) {
     for (const OpenRequest& request : unanswered)
       fail(request, Public::NAVIGATION_ERROR_CODE_FAILED);
   trip_.set({});
+  drivenTrip_.set({});
   m_sessionState = SessionIdle;
   hasRoute_ = false;
   m_useStaticRoute = false;

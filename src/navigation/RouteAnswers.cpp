@@ -53,9 +53,12 @@ bool beginsRoute(const Internal::NavigationResponse& answer) {
          answer.hasSegmentsChunkStartIndex() && answer.getSegmentsChunkStartIndex() == 0;
 }
 
+bool continuesTrip(OpenRequest::Kind kind) {
+  return kind == OpenRequest::AvoidIncident || kind == OpenRequest::Reroute;
+}
+
 Public::NavigationErrorCode errorOfStatus(OpenRequest::Kind kind, int32_t status) {
-  if (kind == OpenRequest::AvoidIncident || kind == OpenRequest::Reroute)
-    return Public::NAVIGATION_ERROR_CODE_FAILED;
+  if (continuesTrip(kind)) return Public::NAVIGATION_ERROR_CODE_FAILED;
   if (status == 3) return Public::NavigationErrorCode_9;
   return kind == OpenRequest::StartNavigation ? Public::NAVIGATION_ERROR_CODE_FAILED
                                               : Public::NavigationErrorCode_4;
@@ -124,7 +127,8 @@ void NavigationService::handle(const Internal::DeciRerouteResponse& answer) {
     Public::RouteSummary summary;
     summary.copyFrom(route.getRouteSummary());
     summary.addWaypoints().setLocation(plan.getRoutes(0).getRoute(0));
-    response.mutablePossibleRoutes().appendRoutes(summary.appendWaypoints(trip_.destination()));
+    response.mutablePossibleRoutes().appendRoutes(
+        summary.appendWaypoints(drivenTrip_.destination()));
   }
   broadcast(response.setStatus(success));
 }
@@ -160,7 +164,8 @@ void NavigationService::takeRoutes(RouteAnswer answer) {
   }
   const bool isForSummary =
       answer.request ? answer.request->kind == OpenRequest::Summary : m_useStaticRoute;
-  answer.isStatic = isForSummary || trip_.get().getIsStaticNavigation();
+  if (answer.request && !continuesTrip(answer.request->kind)) drivenTrip_.set(trip_.get());
+  answer.isStatic = isForSummary || drivenTrip_.get().getIsStaticNavigation();
   if (answer.isNewRoute) {
     m_sessionState = SessionNavigating;
     hasRoute_ = true;
@@ -279,7 +284,7 @@ int32_t NavigationService::metresOnRoute() const {
 void NavigationService::startTrip(const std::string& routeId) {
   metresOnFormerRoutes_ = 0;
   const NavLocation start = m_locationProvider.GetRecentLocation();
-  const Public::Location destination = trip_.destination().getLocation();
+  const Public::Location destination = drivenTrip_.destination().getLocation();
   m_tripSummaryLogger.StartTrip({start.m_latitude, start.m_longitude},
                                 {destination.getLatitude(), destination.getLongitude()});
   Misc::MisLogRecorder& entry = m_tripSummaryLogger.m_recorder;

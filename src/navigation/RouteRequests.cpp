@@ -62,6 +62,7 @@ template <typename Question, typename Request>
 Question NavigationService::openSession(const Request& request, SessionState state) {
   const Public::NavigationParameters parameters = request.getNav();
   trip_.set(parameters);
+  if (!hasRoute_) drivenTrip_.set(parameters);
   UpdateSettingsFromNavParam(parameters);
   m_sessionActive = true;
   m_sessionState = state;
@@ -95,7 +96,7 @@ bool NavigationService::addVehicle(Question& question) {
   question.setPointIndex(at.point)
       .setOffset(at.offset)
       .setLastKnownHeading(m_locationProvider.GetLastKnownHeading())
-      .setRouteStyle(trip_.get().getComputationMode());
+      .setRouteStyle(drivenTrip_.get().getComputationMode());
   return addFixes(question);
 }
 
@@ -212,7 +213,7 @@ bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
   const int32_t routeId = routeIdOfName(route.getRouteId());
   Internal::Reroute reroute;
   reroute.setRouteId(std::to_string(routeId))
-      .setNav(trip_.get())
+      .setNav(drivenTrip_.get())
       .setHeading(static_cast<float>(m_locationProvider.GetLastKnownHeading()))
       .setCurrentRoute(route)
       .setDataSource(onboardRoute ? Public::DataSource_Onboard : Public::DataSource_Offboard)
@@ -250,13 +251,13 @@ void NavigationService::requestDynamic(Question question, const char* name) {
 template <typename Question>
 void NavigationService::requestStatic(Question question, const char* name) {
   Public::PointOfInterest origin;
-  if (!trip_.GetOrigin(origin)) {
+  if (!drivenTrip_.GetOrigin(origin)) {
     Public::RouteSummary summary;
     m_navAgent->GetRouteSummary(summary);
     origin = summary.getWaypoints(0);
   }
   debug("Send ", name, " request");
-  broadcast(question.setRouteStyle(trip_.get().getComputationMode())
+  broadcast(question.setRouteStyle(drivenTrip_.get().getComputationMode())
                 .setOrig(origin)
                 .setNavSessionId(m_navAgent->GetNavSessionId())
                 .setReqId(m_betterRouteReqId));

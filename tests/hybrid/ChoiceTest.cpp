@@ -410,6 +410,23 @@ TEST_F(Choice, TheDeviceEstimatesForAFailedServerUnlessItNavigates) {
   EXPECT_THAT(estimate(), ElementsAre("eta"));
 }
 
+TEST_F(Choice, AnEstimateSparesThePlanThatTheServerHasLeftToTheDevice) {
+  nameServer({"Decimated_MultiRouteWithSegment"});
+  server.misbehave(Fault::LoginPage);
+  publish(plan());
+  await([&] { return usage(Public::MISLogType_OnboardRoutePlan) > 0; });
+  publish(GetEta().appendNav(trip({"AB", "BC"})));
+  awaitReplies(2);
+  await([&] {
+    clock.pass(50);
+    return answers.size() == 2;
+  });
+  EXPECT_THAT(outcome(), testing::UnorderedElementsAre("device plan", "eta 1"));
+  publish(NavigateUsingRoute().setPathId("1"));
+  clock.pass(50);
+  EXPECT_THAT(outcome(), ElementsAre(testing::StartsWith("device route")));
+}
+
 TEST_F(Choice, ARouteWithoutAPlanIsTheServers) {
   nameServer();
   publish(NavigateUsingRoute().setPathId("7"));

@@ -131,6 +131,24 @@ TEST_F(WrongTurn, ALateRerouteDoesNotReplaceTheHostsNewRoute) {
   EXPECT_EQ(outcome<RouteSummaryResponse>(RouteSummaryRequest()).getRouteName(), "2");
 }
 
+TEST_F(Drive, APlanOnTheWayChangesTheDestinationOnlyWhenItIsDriven) {
+  Recorder<Internal::Reroute> reroutes;
+  Recorder<NavigationStatus> statuses;
+  driver_ = Driver(overC.way());
+  navigate();
+  RoutePlanRequest elsewhere = plan(2);
+  elsewhere.mutableNav().mutableWaypoints(0).setName("Shop");
+  outcome<RoutePlanResponse>(elsewhere, planAnswer(2));
+  driveTo(1150);
+  EXPECT_EQ(reroutes.seen.at(0).getNav().getWaypoints(0).getName(), "Home");
+  EXPECT_EQ(statuses.seen.back().getDestination().getName(), "Home");
+
+  outcome<NavigateUsingRouteResponse>(NavigateUsingRouteRequest().setRequestId(3).setRouteName("2"),
+                                      serverAnswer(3, overC.event()));
+  driveTo(1200);
+  EXPECT_EQ(statuses.seen.back().getDestination().getName(), "Shop");
+}
+
 TEST_F(Drive, TheHostsSettingsReachTheFollower) {
   Recorder<SwitchBacklight> light;
   Recorder<SpeedLimitExceeded> warnings;

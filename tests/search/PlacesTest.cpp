@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <atomic>
 #include <thread>
 
@@ -93,6 +94,10 @@ TEST_F(Places, AreFoundByCategory) {
               ElementsAre("BLUE MOON", "BLUE MOON CAFE", "BLUE MOON FAR AWAY"));
   EXPECT_THAT(names(service.SearchCat({}, at('A'), nullptr, 1, 2, items)),
               ElementsAre("BLUE DOOR", "BLUE MOON CAFE"));
+  for (const char centre : {'B', 'd', 'h'}) {
+    EXPECT_EQ(service.SearchCat({}, at(centre), nullptr, HUGE_VAL, 99, items), 0);
+    EXPECT_TRUE(std::ranges::is_sorted(items, {}, &PoiItem::distance)) << centre;
+  }
   EXPECT_EQ(names(service.SearchCat({}, at('A'), nullptr, 1, 99, items)).size(), 5u);
   EXPECT_EQ(names(service.SearchCat({}, at('A'), nullptr, HUGE_VAL, 99, items)).size(), 6u);
 }

@@ -101,6 +101,7 @@ void PoiSearch::collectAround(const Position& centre, double radiusDegrees) {
     if (reader_.Query(rows, RECORD_TYPE_POI, square) != 0) return;
     GetFeatures(rows, centre, radiusDegrees);
   } while (wantsMore() && ExpandBBox(half, candidates_.size(), count_, radiusDegrees));
+  std::ranges::stable_sort(candidates_, {}, &PoiInfoForSort::distance);
 }
 
 void PoiSearch::GetFeatures(Db::ResultSet& rows, const Position& centre, double maxDegrees) {
