@@ -61,8 +61,10 @@ void QzMapCameraManager::PanCamera(eTouchEvent event, std::optional<uint64_t> ti
   const auto from = QzMapCamera::HitGround(lastTouch_.ray);
   const auto to = QzMapCamera::HitGround(touch.ray);
   if (!from || !to) return;
-  const Vec3d step = *to - *from;
-  MoveTarget(-step);
+  MoveTarget(*from - *to);
+  // That also keeps the ground between pinching fingers. A fling takes their own way only.
+  const Vec3d step =
+      *to - QzMapCamera::HitGround(master_.GetTouchRay(lastTouch_.pixel)).value_or(*to);
   SetTargetZoom(
       float(target_.zoom - (touch.pinch - lastTouch_.pinch) * *settings_.zoomSensitivity));
   if (timeStep)

@@ -47,8 +47,10 @@ void QzMapCanvasSky::Update(int64_t now, double latitude, double longitude) {
 
 double QzMapCanvasSky::Turbidity(double sunElevation) const {
   const double atHorizon = *horizonTurbidity_;
-  const double farFromIt = sunElevation <= 0 ? *dayTurbidity_ : *nightTurbidity_;
-  const double change = std::trunc(std::abs(sunElevation)) * *turbiditySlope_;
+  const bool isDay = sunElevation <= 0;
+  const double farFromIt = isDay ? *dayTurbidity_ : *nightTurbidity_;
+  // At night only whole radians count: a sky that cleared sooner would glow long after dusk.
+  const double change = (isDay ? -sunElevation : std::trunc(sunElevation)) * *turbiditySlope_;
   const auto [low, high] = std::minmax(atHorizon, farFromIt);
   return std::clamp(atHorizon + (farFromIt >= atHorizon ? change : -change), low, high);
 }

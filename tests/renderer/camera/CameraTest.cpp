@@ -154,6 +154,21 @@ TEST_F(CameraTest, TheGroundStaysUnderTheFingerAndAFlingRunsDown) {
   }
 }
 
+TEST_F(CameraTest, APinchKeepsTheGroundBetweenTheFingersAndFlingsNothing) {
+  cameras->SetRenderingMode(eRenderingMode_2D);
+  Settle();
+  const Point3d grabbed = GroundAt(650, 400);
+  cameras->HandleTouchEvent(eTouchEvent_Begin, milliseconds, {650, 400}, 100);
+  for (const float pinch : {125.f, 150.f, 175.f, 200.f}) {
+    cameras->HandleTouchEvent(eTouchEvent_Move, milliseconds += 20, {650, 400}, pinch);
+    Run(1);
+  }
+  cameras->HandleTouchEvent(eTouchEvent_End, milliseconds += 20, {650, 400}, 200);
+  Run(30);
+  EXPECT_FLOAT_EQ(Camera().GetZoom(), 2);
+  EXPECT_TRUE(closeTo(PixelOf(grabbed), 650, 400));
+}
+
 TEST_F(CameraTest, PinchesAndTurnsCountEveryEventOfAFrame) {
   const auto gesture = [&](int dx, float pinch) {
     cameras->HandleTouchEvent(eTouchEvent_Begin, {400, 300}, 0);

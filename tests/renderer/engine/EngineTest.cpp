@@ -280,7 +280,8 @@ TEST(GlyphWatchdog, ClearsLabelsOnceInAShortageAndOnRequest) {
 TEST(CanvasSky, FollowsTheClockOnceAMinuteInBothDirections) {
   const auto conf = QzMapConf::DefaultView();
   QzMapCanvasSky sky(nullptr, *conf);
-  for (const auto& [elevation, turbidity] : {std::pair(-0.5, 4.0), {-1.2, 2}, {0.3, 4}, {1.5, 2.4}})
+  for (const auto& [elevation, turbidity] :
+       {std::pair(-0.25, 2.75), {-0.5, 2}, {0.3, 4}, {1.5, 2.4}})
     EXPECT_EQ(sky.Turbidity(elevation), turbidity);
 
   const auto sunAt = [&](int64_t seconds) {
