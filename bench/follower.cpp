@@ -26,18 +26,19 @@ MadeRoute stairs(int legs, Point from = at(0, 0)) {
 // From the fix to the status, the engine's cycle included.
 void cycle(benchmark::State& state, int kilometres) {
   Owner owner(std::make_shared<support::QuickEngine>());
-  const Internal::Route route = stairs(kilometres).event();
   const Way way = stairs(9).way();
-  std::optional<Driver> driver;
+  Driver driver(way, {.noise = 3});
+  owner.second(driver);
+  owner.agent->StartNewRouteNormal({stairs(kilometres).event()}, false, true, true);
+  owner.second(driver);
   for (auto _ : state) {
-    if (!driver || driver->isOver()) {
-      state.PauseTiming();
-      driver.emplace(way, support::Manner{.noise = 3});
-      owner.second(*driver);
-      owner.agent->StartNewRouteNormal({route}, false, true, true);
-      state.ResumeTiming();
+    // Again on the same route: the heap would pay for freeing an old one during the next cycles.
+    if (driver.isOver()) {
+      owner.second(std::nullopt);  // or the filter would smooth the way back
+      driver = Driver(way, {.noise = 3});
     }
-    if (owner.second(*driver).statuses.size() != 1) state.SkipWithError("no status");
+    const Heard heard = owner.second(driver);
+    if (heard.statuses.size() != 1 || !heard.reroutes.empty()) state.SkipWithError("off the route");
   }
 }
 BENCHMARK_CAPTURE(cycle, ours, 1000)->Name("a cycle on 1,000 km, against 10 km/ours");
@@ -75,7 +76,8 @@ double bytesAfterDriving(int hours) {
     from = support::moved(way.back(), 0, driver.driven() - support::lengthOf(way));
     owner.forgetEmptyTiles();
   }
-  return static_cast<double>(mallinfo2().uordblks);
+  const auto heap = mallinfo2();
+  return static_cast<double>(heap.uordblks + heap.hblkhd);
 }
 
 // Bytes take the place of nanoseconds.

@@ -115,7 +115,8 @@ void reportProgress(const FollowerState& state, const Point& vehicle, const Poin
   progress.setMetersToNextManeuver(turn.getDistanceToTurnInMeters());
   if (secondsToTurn >= 0) progress.setSecondsToNextManeuver(cutToInt(secondsToTurn));
   if (segment) {
-    const int32_t driven = segment->lengthInMeters - position.distanceToTurn;
+    // The engine rounds each edge, so its distance may exceed the segment's.
+    const int32_t driven = std::max(segment->lengthInMeters - position.distanceToTurn, 0);
     progress.setMetersSinceLastManeuver(driven);
     if (const float seconds = secondsFor(state, driven); seconds >= 0)
       progress.setSecondsSinceLastManeuver(cutToInt(seconds));

@@ -58,6 +58,26 @@ TEST_F(Drive, TheTripCountsAsArrivedFrom200MetresBeforeItsEnd) {
   }
 }
 
+// It shows when the driver leaves the route: he is then sent to the destination, not back.
+TEST_F(Drive, TheDriverHasArrivedFrom60MetresBeforeTheEnd) {
+  for (const auto& [left, hasArrived] : {std::pair{70, false}, {50, true}}) {
+    driver_ = Driver(overB.way());
+    navigate();
+    driveTo(1300 - left);
+    Recorder<NavigationStatus> statuses;
+    driver_ = Driver({at(1100, left - 300), at(1200, left - 300)});
+    while (statuses.seen.empty() || !statuses.seen.back().hasAdiRoadLocation()) {
+      ASSERT_FALSE(driver_.isOver());
+      driveTo(driver_.driven() + 1);
+    }
+    const Location goal = statuses.seen.back().getAdiRoadLocation();
+    const Point expected = hasArrived ? roadB[1] : at(1000, left - 300);
+    EXPECT_LT(support::metresBetween({goal.getLatitude(), goal.getLongitude()}, expected), 10)
+        << left;
+    send(StopNavigationRequest());
+  }
+}
+
 TEST_F(Drive, ANewStartEndsTheTripWhereItHadCome) {
   navigate();
   driveTo(300);
@@ -113,6 +133,42 @@ TEST_F(WrongTurn, AsksOnceForANewRouteAndFollowsIt) {
   auto log = attributesOf(outcome<Internal::ReportMISLog>(StopNavigationRequest()));
   EXPECT_EQ(log[MISLogAttr_NewRouteDeviationCount], "1");
   EXPECT_NEAR(std::stoi(log[MISLogAttr_DistanceTravelled]), 1100, 20);
+}
+
+TEST_F(WrongTurn, AWayBackFromTheDeviceJoinsTheServersRoute) {
+  const MadeRoute back{{{"Cedar Street", {{at(1150, 0), at(1300, 0)}}},
+                        {"Dale Street",
+                         {{at(1300, 0), at(1300, 200)},
+                          {at(1300, 200), at(1000, 200)},
+                          {at(1000, 200), at(1000, 0)}}}},
+                       9};
+  Internal::Route route = back.event();
+  // The joined route holds one edge for each id.
+  for (int i = 0; i < 3; ++i)
+    route.mutableSegments(1).mutableEdges(i).setEdgeId(std::to_string(70 + i));
+  const auto answer = serverAnswer(0, route)
+                          .clearNavSessionId()
+                          .setDataSource(DataSource_Onboard)
+                          .setSegmentsChunkStartIndex(0)
+                          .setFirstOffboardSegmentIndex(1);
+  const RouteSummary joined = outcome<NavigationDeviation>(answer).getNewRoute();
+  EXPECT_EQ(joined.getRouteName(), "1");
+  EXPECT_EQ(joined.getTotalDistanceInMeters(), 1150);
+  EXPECT_THAT(heard(), Not(HasSubstr("new route")));
+
+  Way way = back.way();
+  way.push_back(roadB[1]);
+  driver_ = Driver(way);
+  Recorder<NavigationStatus> statuses;
+  for (const auto& [metres, street] :
+       {std::pair{100, "Cedar Street"}, {600, "Dale Street"}, {1100, "Birch Street"}}) {
+    driveTo(metres);
+    EXPECT_EQ(statuses.seen.back().getCurrentStreetName(), street);
+    EXPECT_NEAR(statuses.seen.back().getRouteProgress().getMetersToDestination(), 1150 - metres,
+                10);
+  }
+  EXPECT_THAT(heard(), HasSubstr("destination"));
+  EXPECT_EQ(reroutes_.seen.size(), 1u);
 }
 
 TEST_F(WrongTurn, ARefusedRerouteEndsTheDrive) {

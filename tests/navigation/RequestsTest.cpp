@@ -223,6 +223,17 @@ TEST_F(Requests, OnlyTheLastCheckForABetterRouteCounts) {
   EXPECT_EQ(
       outcome<Internal::StaticMinimizeDelay>(CheckForBetterRouteRequest()).getOrig().getName(),
       "York");
+
+  Internal::GetTrafficSummaryResponse legs;
+  legs.setStatus(0).addTrafficSegments().setName("Alder Street").appendTmcIDs("a");
+  legs.addTrafficSegments().setName("Birch Street").appendTmcIDs("b").appendTmcIDs("c");
+  const auto detour = outcome<Internal::StaticAvoidSegment>(
+      TrafficDetailRequest(), legs, CheckForBetterRouteRequest().appendSegmentsToAvoid(1));
+  EXPECT_EQ(detour.getOrig().getName(), "York");
+  EXPECT_EQ(detour.getNavSessionId(), "session 1");
+  ASSERT_EQ(detour.avoidEdgeIdsCount(), 2);
+  EXPECT_EQ(detour.getAvoidEdgeIds(1), "c");
+  outcome<CheckForBetterRouteResponse>(answer(detour.getReqId(), true));
 }
 
 // A host that asks, cancels and stops at random, and a data layer that answers or fails each

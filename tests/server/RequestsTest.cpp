@@ -78,8 +78,7 @@ std::vector<Row> routeRows() {
        drivingFix},
       {ask<Reroute>("RouteId: '7' Heading: 359.9 NavSessionId: 'S' Nav {" + trip + "}" + driving),
        "Chunk_CheckSelected_Deviation", "ProtoCheckSelectedDeviationReq",
-       "RoutePathId: 7 LastKnownHeading: 359 GetSPT: false NavSessionID: 'S'"
-       " Dest {Label: 'Home' Lat: 150000 Lon: -225000 StopType: 1}",
+       "RoutePathId: 7 LastKnownHeading: 359 GetSPT: false NavSessionID: 'S' Dest " + airportStop,
        "error NavError {Error: 3}", drivingFix},
       {ask<AvoidIncidentAhead>(rerouted + "RequestId: 9"), "Traffic_Avoid_Incidents_Reroute",
        "ProtoTrafficAvoidIncidentsRerouteReq", reroute, "error NavError " + navigationFailed,

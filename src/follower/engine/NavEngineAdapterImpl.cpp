@@ -184,7 +184,9 @@ void NavEngineAdapterImpl::StopRouting() {
 void NavEngineAdapterImpl::SetGpsFix(const NavLocation& fix) {
   const std::lock_guard lock(fixMutex_);
   if (lastFix_ && NavLocation::IsSameGps(*lastFix_, fix)) return;
-  if (engine_) engine_->SetFix(engineFix(fix));
+  TxVehicleLocation converted = engineFix(fix);
+  if (fix.m_speed < 0) converted.m_nSpeed = -1;  // not known, which is not the same as standing
+  if (engine_) engine_->SetFix(converted);
   lastFix_ = fix;
 }
 

@@ -345,6 +345,7 @@ void TxNavEngineImp::SetFix(const TxVehicleLocation& fix) {
   const bool isAfterGap = m_RawFix.m_nSecTimeTag != 0 &&
                           int64_t{fix.m_nSecTimeTag} - m_RawFix.m_nSecTimeTag > longestFilterGap;
   m_RawFix = m_FilteredFix = fix;
+  if (fix.m_nSpeed < 0) Halt(m_RawFix);
   // A course that was taken from the positions has nothing to smooth them with.
   if (m_CourseEstimator.Complete(m_FilteredFix) || isAfterGap)
     m_GPSFilter.Restart(m_FilteredFix);
@@ -352,8 +353,8 @@ void TxNavEngineImp::SetFix(const TxVehicleLocation& fix) {
     m_GPSFilter.Proc(m_FilteredFix);
   if (!m_pDR || !m_pDR->HasPosition()) m_bFixFresh = true;
   if (!m_pDR) return;
-  m_pDR->m_InputLog.WriteGPSData(fix);
-  if (!std::exchange(m_pDR->m_bFirstFix, false)) m_pDR->m_Processor.Run(fix, m_Match);
+  m_pDR->m_InputLog.WriteGPSData(m_RawFix);
+  if (!std::exchange(m_pDR->m_bFirstFix, false)) m_pDR->m_Processor.Run(m_RawFix, m_Match);
 }
 
 template <class Function>

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "positioning/geometry/QzMath.h"
 
@@ -13,6 +14,8 @@ constexpr int longestBaseline = 16;  // seconds; an older fix says little about 
 constexpr size_t longestTrail = 16;
 constexpr double fastest = 900;         // 100 m/s
 constexpr int widestDisagreement = 45;  // degrees between a measured heading and the way
+constexpr double twoStrides = 1.75;  // of the noise's length each, with a bend of up to 60 degrees
+constexpr double mostStrides = 4;    // of the second one's length; else the first was a jump
 
 // How far apart two fixes of a standing vehicle may lie.
 int NoiseOf(const TxVehicleLocation& fix) {
@@ -39,8 +42,14 @@ bool CourseEstimator::Complete(TxVehicleLocation& fix) {
   if (!m_vTrail.empty() && BeginsAnew(m_vTrail.back(), fix)) {
     m_vTrail.clear();
     m_nHeading = -1;
+    m_Departure.reset();
+    m_bMoves = false;
   }
+  const bool jumps = !m_vTrail.empty() && DistanceOf(m_vTrail.back(), fix) > NoiseOf(fix);
   const std::optional<Course> course = Track(fix);
+  if (course && fix.m_nSpeed == 0 && !RefutesStanding(*course, fix)) return jumps;
+  m_bMoves = course.has_value();
+  fix.m_nSpeed = std::max(fix.m_nSpeed, 0.0);
   if (hasSpeed && hasHeading) m_nHeading = fix.m_nHeading;
   if (hasSpeed ? hasHeading : !course) return false;
 
@@ -54,6 +63,16 @@ bool CourseEstimator::Complete(TxVehicleLocation& fix) {
   return true;
 }
 
+bool CourseEstimator::RefutesStanding(const Course& course, const TxVehicleLocation& fix) {
+  const std::optional<TxLocation> before = std::exchange(m_Departure, course.from);
+  if (m_bMoves) return true;
+  const double way = before ? DistanceOf(*before, fix) : 0;
+  if (way > twoStrides * NoiseOf(fix) && way < mostStrides * DistanceOf(course.from, fix))
+    return true;
+  m_vTrail = {fix};
+  return false;
+}
+
 std::optional<CourseEstimator::Course> CourseEstimator::Track(const TxVehicleLocation& fix) {
   const auto from = std::find_if(m_vTrail.rbegin(), m_vTrail.rend(), [&](const auto& earlier) {
     return earlier.m_nSecTimeTag < fix.m_nSecTimeTag && DistanceOf(earlier, fix) > NoiseOf(fix);
@@ -63,7 +82,7 @@ std::optional<CourseEstimator::Course> CourseEstimator::Track(const TxVehicleLoc
     const double seconds = static_cast<double>(fix.m_nSecTimeTag) - from->m_nSecTimeTag;
     const int heading = QzMath::CalHeading(from->m_nLat, from->m_nLon, fix.m_nLat, fix.m_nLon);
     const double speed = std::round(10 * DistanceOf(*from, fix) / seconds);
-    course = {static_cast<int16_t>(heading % 360), std::clamp(speed, 1.0, fastest)};
+    course = {static_cast<int16_t>(heading % 360), std::clamp(speed, 1.0, fastest), *from};
     m_vTrail.erase(m_vTrail.begin(), seconds > longestBaseline ? m_vTrail.end() : from.base() - 1);
   }
   // The oldest one stays, so that even a crawl is noticed in the end.

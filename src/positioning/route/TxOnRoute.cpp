@@ -426,10 +426,11 @@ bool TxOnRoute::FindLastPassedWayPointSegIndex(int& segment) const {
 }
 
 void TxOnRoute::UpdateFragment() {
-  m_nDist2Waypoint = GetDistanceToWaypoint();
+  const TxSegment* after = SegmentAfterWaypoint(false);  // looks through the whole route ahead
   m_nDist2Dest = GetDistanceToDestination();
+  m_nDist2Waypoint = m_nDist2Dest - (after ? after->m_nDistToDest : 0);
   m_nDist2Turn = GetDistanceToTurn();
-  m_nEta2Waypoint = GetEta2Waypoint();
+  m_nEta2Waypoint = ToSeconds(CostToDestination() - (after ? after->m_nTimeToDest : 0));
   m_nEta2Dest = GetEta2Dest();
   m_nCurTurnType = 0;
   m_nNextTurnType = -1;

@@ -167,9 +167,8 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<Reroute>& requ
   message.set_routepathid(idOfText(event.getRouteId()));
   message.set_navsessionid(event.getNavSessionId());
   message.set_getspt(false);
-  // A trip that follows the vehicle has its destination as its only waypoint.
   if (const auto trip = event.getNav(); trip.waypointsCount() > 0)
-    *message.mutable_dest() = destinationOfPlace(trip.getWaypoints(0), trip.getDestinationType(0));
+    *message.mutable_dest() = destinationOf(trip);
   send(request, Nav::ChunkedCheckSelectedDeviation, message, positionsOf(event),
        Entry{m_routeRequests, withoutId});
 }

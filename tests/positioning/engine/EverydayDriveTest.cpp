@@ -106,14 +106,13 @@ TEST_F(EverydayDrive, FixesThatMoveMoveTheVehicleWhateverTheyLack) {
   const struct {
     bool hasHeading, hasSpeed;
     double speed;
-  } cases[] = {{false, true, 15},
-               {true, false, 15},
-               {false, false, 15},
-               {false, false, 30},
-               {false, false, 1.4}};
+    bool saysZero = false;  // for a speed that it doesn't know
+  } cases[] = {{false, true, 15},        {true, false, 15},   {false, false, 15},
+               {false, false, 30},       {false, false, 1.4}, {true, false, 15, true},
+               {false, false, 1.4, true}};
   const std::vector<Place> way = {{0, 0}, {500, 0}, {500, -300}};
-  for (const auto& [hasHeading, hasSpeed, speed] : cases) {
-    SCOPED_TRACE(testing::Message() << hasHeading << hasSpeed << " at " << speed);
+  for (const auto& [hasHeading, hasSpeed, speed, saysZero] : cases) {
+    SCOPED_TRACE(testing::Message() << hasHeading << hasSpeed << saysZero << " at " << speed);
     TxNavEngine fresh({});
     follow(way);
     fresh.SetUser(&passenger, NE_MODE_ROUTES);
@@ -122,11 +121,27 @@ TEST_F(EverydayDrive, FixesThatMoveMoveTheVehicleWhateverTheyLack) {
       if (!hasHeading) fix.m_nHeading = -1;
       if (!hasSpeed) fix.m_nSpeed = 0;
       fix.SpeedToVelocity();
+      if (!hasSpeed && !saysZero) fix.m_nSpeed = -1;
       fresh.NavProc({&fix, 1});
+      const double strides = saysZero ? 2.5 : 1;  // until it is believed to move
       ASSERT_TRUE(isOnRoute()) << drive.driven();
-      ASSERT_LT(distanceOf(passenger.place(), drive.place()), std::max(speed + 5, 20.0))
+      ASSERT_LT(distanceOf(passenger.place(), drive.place()), strides * std::max(speed + 5, 20.0))
           << drive.driven();
     }
+  }
+}
+
+TEST_F(EverydayDrive, AVehicleThatSaysItStandsStandsWhileItsFixesJumpAndDrift) {
+  follow(straight);
+  int second = 0;
+  const auto stand = [&](Place place) {
+    cycle(fixAt(place, -1, 0, ++second));
+    EXPECT_EQ(passenger.seen.m_VehicleLocation.m_nSpeed, 0) << second;
+  };
+  for (int i = 0; i < 10; ++i) stand({100, 300});  // a first guess of the receiver
+  for (const double north : {0, 0, 0, 0, 0, 0, 4, 8, 12, 16, 20, 24, 16, 8, 0}) {
+    stand({100, north});
+    EXPECT_TRUE(isOnRoute()) << second;
   }
 }
 
