@@ -91,14 +91,18 @@ TEST_F(Drive, ANewStartEndsTheTripWhereItHadCome) {
       outcome<Internal::GetBillBoardAdsRequest>(GetBillBoardAdsRequest().setRouteName("1"));
   EXPECT_EQ(ads.getNavSessionId(), "session 1");
   EXPECT_THAT(outcome<Guidance>(GuidanceRequest()).getTtsString(), Not(IsEmpty()));
+  driveTo(350);
+  send(OnNetworkStatusChangedRequest().setStatus(NetworkStatus_Connected));
+  driveTo(380);
+  send(OnNetworkStatusChangedRequest().setStatus(NetworkStatus_Disconnected));
   driveTo(400);
 
   auto log =
       attributesOf(outcome<Internal::ReportMISLog>(start(2), serverAnswer(2, overC.event())));
   EXPECT_THAT(log, IsSupersetOf({Pair(MISLogAttr_RouteId, "1"), Pair(MISLogAttr_EndReason, "2"),
                                  Pair(MISLogAttr_SearchCount, "1"),
-                                 Pair(MISLogAttr_NetworkLossCount, "1")}));
-  EXPECT_EQ(log[MISLogAttr_NetworkLossDuration], "10000");
+                                 Pair(MISLogAttr_NetworkLossCount, "2")}));
+  EXPECT_EQ(log[MISLogAttr_NetworkLossDuration], "7000");
   EXPECT_NEAR(std::stoi(log[MISLogAttr_EndDistanceToDestination]), 900, 6);
 }
 
@@ -235,6 +239,20 @@ TEST_F(Drive, TheHostsSettingsReachTheFollower) {
   Recorder<NavigationStatus> statuses;
   clock_.pass(10'000);
   EXPECT_LT(statuses.seen.back().getRouteProgress().getMetersToDestination(), 1100);
+}
+
+TEST_F(Drive, TheHostAndTheMapLearnOfAChangeToAnotherRouteOfTheSet) {
+  Recorder<NavigationDeviation> deviations;
+  Internal::Route second = overC.event();
+  second.mutableSegments(1).mutableEdges(0).setEdgeId("7");
+  driver_ = Driver(overC.way());
+  locate();
+  send(start(1), serverAnswer(1, overB.event()).appendRoutes(second));
+  driveTo(1200);
+  ASSERT_THAT(deviations.seen, Not(IsEmpty()));
+  EXPECT_EQ(deviations.seen.back().getNewRoute().getRouteName(), "2");
+  const Internal::NotifyMapEngineLoadRouteDataFinished mapIsReady;
+  EXPECT_EQ(outcome<RouteSummaryResponse>(mapIsReady).getRouteName(), "2");
 }
 
 TEST_F(Drive, WithoutARouteTheVehicleIsMatchedWhileTheMapIsInFront) {

@@ -319,13 +319,16 @@ TEST_F(Requests, ACancelFindsTheFirstRequestOfItsIdInItsTable) {
   auto kept = ask<SearchPoi>(search).send();
   auto address = ask<AutocompleteAddress>("Req {RequestId: 2}").send();
   auto detour = ask<AvoidIncidentAhead>("RequestId: 3").send();
+  auto chosen = ask<NavigateUsingRoute>("PathId: '7' RequestId: 4").send();
+  tell<Public::CancelNavigateUsingRouteRequest>("RequestId: 4");
   tell<Public::CancelStartNavigationRequest>("RequestId: 1");
   tell<Public::CancelRoutePlanRequest>("RequestId: 1");
   tell<Public::CancelPoiSearchRequest>("RequestId: 2");
   tell<Public::CancelAvoidIncidentAheadRequest>("RequestId: 3");
   server.behave();
 
-  for (auto* cancelled : {&first, &address, &detour}) EXPECT_THAT(cancelled->get(), IsEmpty());
+  for (auto* cancelled : {&first, &address, &detour, &chosen})
+    EXPECT_THAT(cancelled->get(), IsEmpty());
   for (auto* answered : {&second, &kept}) EXPECT_THAT(answered->get(), SizeIs(1));
   EXPECT_THAT(server.requests(), SizeIs(5));
 }

@@ -137,6 +137,23 @@ TEST_F(Transport, ARequestsOwnProfileAndFixCountWhileTheyLive) {
                           Package{"profile", bytes("0a0173")}, Package{"gps", bytes("2001")}));
 }
 
+TEST_F(Transport, ATrafficTileNeedsItsAddressAndCanBeCancelled) {
+  const Qz::protocol::ProtoGpsFix message;
+  EXPECT_FALSE(reformatter.SendTrafficTileRequest(message, nullptr));
+  reformatter.SetServiceMapping(locator({"TrafficMap"}));
+  server.serve("TrafficMap", HttpReply::plain({{"tile", "1"}}));
+  auto [first, cancelled] = newHandler();
+  auto [second, answered] = newHandler();
+  holdWorkers();
+  reformatter.CancelTrafficTileRequest(
+      reformatter.SendTrafficTileRequest(message, std::move(first)));
+  reformatter.SendTrafficTileRequest(message, std::move(second));
+  server.behave();
+  EXPECT_THAT(cancelled.get(), IsEmpty());
+  EXPECT_THAT(answered.get(), ElementsAre("tile=1", "ended"));
+  EXPECT_EQ(server.requests().back().path, "/TrafficMap");
+}
+
 TEST_F(Transport, TheHighestPriorityGoesFirst) {
   holdWorkers();
   NavServiceProxy::GetTrafficTile(server.url(), Qz::protocol::ProtoGpsFix(), nullptr);

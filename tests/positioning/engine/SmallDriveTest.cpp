@@ -56,6 +56,15 @@ TEST_F(SmallDrive, FollowsTheRouteRoundTheCorner) {
   EXPECT_EQ(passenger.seen.m_OnRoute.m_nEta2Dest, 0);
 }
 
+TEST_F(SmallDrive, PredictsAPlaceOnTheRouteBeyondTheCorner) {
+  TxLocation ahead;
+  EXPECT_FALSE(passenger.GetPredictedLocAlongRouteBySec(20, ahead));
+  for (Drive drive({{-1000, 0}, {0, 0}}, 10, 2); drive.driven() <= 900; drive.goOn()) cycle(drive);
+  ASSERT_TRUE(passenger.GetPredictedLocAlongRouteBySec(20, ahead));
+  EXPECT_NEAR(ahead.m_nLon, originLon, 1);
+  EXPECT_NEAR((ahead.m_nLat - originLat) * metresPerUnit, -100, 10);
+}
+
 TEST_F(SmallDrive, TellsWhenTheVehicleLeavesTheRoute) {
   Drive drive({{-1000, 0}, {0, 0}, {300, 0}}, 10, 2);
   for (; !drive.isOver(); drive.goOn()) {
