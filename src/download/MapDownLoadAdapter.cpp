@@ -150,7 +150,9 @@ std::optional<MapRegionErrorCode> MapDownLoadAdapter::StartDownloadByRequest(
 std::optional<MapRegionErrorCode> MapDownLoadAdapter::makeRoomForUpgrade(Region& region) {
   const uint64_t room = SimpleFileSystem::GetFreeDiskSpace(setup_.rootPath) +
                         bytesIn(joinPath(setup_.rootPath, "microdata"));
-  if (!fits(region.getRegion(), 0, room)) return MapRegionError_NotEnoughSpace;
+  // A disk that doesn't even take the catalogue is full, whatever it says.
+  if (!fits(region.getRegion(), 0, room) || !catalogue_.UpdateLocalData())
+    return MapRegionError_NotEnoughSpace;
   if (!m_bWifiConnected) return MapRegionError_MustUseWiFi;
   if (!DelMapRegionByRequest(region.getRegion().getRegionId())) return MapRegionError_Unknown;
   return std::nullopt;
@@ -299,9 +301,14 @@ void MapDownLoadAdapter::tellProgress(const Region& region, std::optional<ErrorC
   CommonDownloadCallBack(progress);
 }
 
-void MapDownLoadAdapter::CommonDownloadCallBack(const MapRegionDownloadProgress& progress) {
-  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(progress.getRegionId());
+void MapDownLoadAdapter::CommonDownloadCallBack(const MapRegionDownloadProgress& report) {
+  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(report.getRegionId());
   if (!region) return;
+  // It stands still while blocks are fetched again, as after a kill.
+  MapRegionDownloadProgress progress;
+  progress.copyFrom(report);
+  progress.setPercentDownloaded(
+      std::max(report.getPercentDownloaded(), region->getRegion().getPercentDownloaded()));
   const State state = RegionCatalogue::stateOf(*region);
   region->mutableRegion().setPercentDownloaded(progress.getPercentDownloaded());
   if (progress.getPercentDownloaded() == 1 && state != State::Downloaded) {

@@ -77,7 +77,7 @@ class MapDownLoadAdapter : EventManager::EventHandler<DerUvo::Events::FeatureLis
   MapDownLoadThread& downloadOf(const Region& region);
   void onInstallFailed(const std::string& regionId);
   void tellProgress(const Region& region, std::optional<ErrorCode> code = {});
-  void CommonDownloadCallBack(const DerUvo::Events::MapRegionDownloadProgress& progress);
+  void CommonDownloadCallBack(const DerUvo::Events::MapRegionDownloadProgress& report);
 
   void requestMetaData(const Regions& regions);
   void CheckMapRegionUpdate();
@@ -102,7 +102,7 @@ class MapDownLoadAdapter : EventManager::EventHandler<DerUvo::Events::FeatureLis
   bool m_bMetaDataRequested = false;
   bool m_bNavigating = false;
   int m_regionsRequestRetries = 0;
-  int64_t m_lastMetaDataRequestTime = 0;  // seconds since 1970
+  int64_t m_lastMetaDataRequestTime = 0;  // milliseconds since 1970
 };
 
 }  // namespace Qz::DownLoad

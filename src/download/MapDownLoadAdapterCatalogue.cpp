@@ -1,4 +1,5 @@
 #include "download/MapDownLoadAdapter.h"
+#include "download/files/FileDownloader.h"
 #include "download/files/HandleOnQueue.h"
 #include "download/regions/MapRegionInfoRequester.h"
 #include "foundation/util/Time.h"
@@ -10,16 +11,14 @@ namespace {
 
 using namespace DerUvo::Events;
 using Common::Util;
+using Foundation::TimeStd;
 using Region = RegionCatalogue::Region;
 
 constexpr std::string_view regionKey = "MapRegionId:";
-constexpr int64_t secondsBetweenRefreshes = 3600;
 constexpr int retriesAfterRefusedLists = 3;
 constexpr uint32_t requestDelayMs = 50;
 
 void log(const std::string& message) { Util::log_debug("MapDownLoadAdapter", message, true); }
-
-int64_t nowInSeconds() { return Foundation::TimeStd::GetCurrentTime() / 1000; }
 
 // Here the case of the id matters.
 std::optional<Region> findExactly(const RegionCatalogue::Regions* regions, const std::string& id) {
@@ -129,8 +128,9 @@ void MapDownLoadAdapter::handle(const Events::Internal::NavigationModeUpdate& na
 }
 
 void MapDownLoadAdapter::refreshIfDue() {
-  if (nowInSeconds() > m_lastMetaDataRequestTime + secondsBetweenRefreshes &&
-      !isRequestingMetaData_ && catalogue_.GetRegionCache() &&
+  const int64_t dueMs =
+      m_lastMetaDataRequestTime + FileDownloader::GetInstance()->timing().refreshMs;
+  if (TimeStd::GetCurrentTime() >= dueMs && !isRequestingMetaData_ && catalogue_.GetRegionCache() &&
       !catalogue_.HasOnGoingMapDownloading())
     CheckMapRegionUpdate();
 }
@@ -147,7 +147,7 @@ void MapDownLoadAdapter::CheckMapRegionUpdate() {
 
 void MapDownLoadAdapter::requestMetaData(const Regions& regions) {
   isRequestingMetaData_ = true;
-  m_lastMetaDataRequestTime = nowInSeconds();
+  m_lastMetaDataRequestTime = TimeStd::GetCurrentTime();
   Regions copy;
   copy.copyFrom(regions);
   const auto fetch = [this, copy, engine = setup_.engine] {

@@ -1,9 +1,8 @@
 // The file downloader, its record, and the upgrade of an old one.
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/resource.h>
 
 #include <condition_variable>
+#include <optional>
 
 #include "download/AppUpgrade.h"
 #include "download/Offer.h"
@@ -161,13 +160,10 @@ TEST_F(Downloader, TellsAFullDiskFromOneThatFails) {
   begin("map", largestFile);
   EXPECT_EQ(listener->next().m_errorType, ErrorType::NoSpace);
 
-  signal(SIGXFSZ, SIG_IGN);
-  rlimit limit{100'000, RLIM_INFINITY};
-  setrlimit(RLIMIT_FSIZE, &limit);
+  std::optional<FullDisk> full(100'000);
   const long id = begin();
   EXPECT_EQ(listener->next().m_errorCode, JobResult::WriteFailed);
-  limit.rlim_cur = RLIM_INFINITY;
-  setrlimit(RLIMIT_FSIZE, &limit);
+  full.reset();
   std::filesystem::remove(root.path("map.tmp"));  // and somebody has made room
   expectToFinishOnResume(id);
 }

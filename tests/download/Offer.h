@@ -1,5 +1,8 @@
 #pragma once
 
+#include <signal.h>
+#include <sys/resource.h>
+
 #include <filesystem>
 #include <map>
 #include <random>
@@ -27,6 +30,22 @@ inline std::map<std::string, std::string> filesBelow(const std::string& folder) 
           MD5(support::readFile(entry.path())).toString();
   return files;
 }
+
+// While it lives, no file of this process grows beyond the size.
+class FullDisk {
+ public:
+  explicit FullDisk(rlim_t fileBytes) {
+    signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before_);
+    const rlimit limit{fileBytes, before_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  FullDisk(const FullDisk&) = delete;
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+ private:
+  rlimit before_{};
+};
 
 // A made-up voice, as a server offers it; one of its files is empty, as in the real one.
 inline void offerVoice(const std::string& folder, size_t size, const std::string& name = "model") {

@@ -16,11 +16,11 @@ namespace {
 
 using support::readFile;
 
-void connect(const std::string& server) {
+Qz::DerUvo::Events::DownloadableMapRegion connect(const std::string& server) {
   Device::locate({{"MapRegionId:Town", server + "/{format}/metadata.json"},
                   {"ttsClientRes", server + "/voice"}});
   Device::joinWifi();
-  Device::list();
+  return Device::list().getRegions(0);
 }
 
 class RealServer : public testing::Test {
@@ -75,8 +75,10 @@ TEST_F(RealServer, GivesARegionThatRoutesAndAVoiceThatSpeaks) {
 // The process that the next test starts and kills.
 TEST(DISABLED_Victim, Downloads) {
   Device device(std::getenv("ROOT"), {.tickMs = 1, .retryMs = 5, .busyMs = 5});
-  connect(std::getenv("SERVER"));
-  ASSERT_EQ(host::start("Town"), 0);
+  const bool isScheduled = connect(std::getenv("SERVER")).getCurrentlyScheduledForDownload();
+  if (!isScheduled) {  // else Wi-Fi alone lets it go on
+    ASSERT_EQ(host::start("Town"), 0);
+  }
   ASSERT_TRUE(Device::await([&] { return device.isComplete(); }));
 }
 

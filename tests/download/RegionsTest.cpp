@@ -3,6 +3,7 @@
 
 #include "download/Device.h"
 #include "download/Offer.h"
+#include "download/files/TaskRecord.h"
 #include "download/regions/MapRegionInfoRequester.h"
 #include "engine/ReaderGuard.h"
 #include "engine/ServiceObject.h"
@@ -155,6 +156,97 @@ TEST_F(Regions, WaitForTheVoiceAndComeAfterAnOutage) {
   server.behave();
   ASSERT_TRUE(Device::await([&] { return device.isComplete() && voices.seen.size() == 1; }));
   expectInstalled();
+}
+
+TEST_F(Regions, StopTheVoiceOnlyWithTheOneUnderWay) {
+  const auto voiceTaskIs = [this](Qz::DownLoad::TaskStatus::ETaskStatus status) {
+    return Device::await([&] {
+      Qz::DownLoad::TaskRecordFile record;
+      record.read(support::readFile(root.path("tmp/taskRecord.bin")));
+      return std::ranges::any_of(record.tasks, [&](const auto& task) {
+        return task.items[0].file.m_name == "model" && task.status.m_status == status;
+      });
+    });
+  };
+  connect();
+  server.misbehave(Fault::Hang, "model");
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_EQ(host::start("South"), MapRegionError_Unknown);
+  ASSERT_TRUE(voiceTaskIs(Qz::DownLoad::TaskStatus::ETaskDownloading));
+  ASSERT_EQ(host::pause("North"), 0);
+  ASSERT_TRUE(voiceTaskIs(Qz::DownLoad::TaskStatus::ETaskUserPaused));
+
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_EQ(host::pause("South"), MapRegionError_Unknown);
+  ASSERT_EQ(host::cancel("South"), 0);
+  server.behave();
+  EXPECT_TRUE(Device::await([&] { return device.isComplete(); }));
+}
+
+TEST_F(Regions, NeverGoBackInTheirProgress) {
+  connect(false);
+  server.misbehave(Fault::WrongBytes, "demo.grp", 1);  // what has come of this file is dropped
+  download();
+  EXPECT_TRUE(
+      std::ranges::is_sorted(device.progress.seen, {}, &Device::Progress::getPercentDownloaded));
+}
+
+TEST_F(Regions, TellOfAFullDiskAndKeepTheInstalledMap) {
+  connect(false);
+  {
+    const FullDisk full(std::filesystem::file_size(offered.path("1.9.0/rgn_cfg.ptb")) - 1);
+    ASSERT_EQ(host::start("North"), 0);
+    ASSERT_TRUE(Device::await([&] {
+      return std::ranges::any_of(device.progress.seen, &Device::Progress::hasStatusCode);
+    }));
+    EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
+  }
+  download();
+
+  offer("2", 700);
+  refresh("2");
+  ASSERT_EQ(stateOfNorth(), "outdated");
+  {
+    const FullDisk full(0);
+    EXPECT_EQ(host::start("North"), MapRegionError_NotEnoughSpace);
+    EXPECT_EQ(stateOfNorth(), "outdated");
+    expectInstalled();
+  }
+  download();
+}
+
+TEST_F(Regions, AreRefreshedOnceAnHourAndNeverOnATrip) {
+  using namespace Qz::Events::Internal;
+  const auto toForeground = [] {
+    publish(ApplicationLifecycletransitionRequest().setTransition(
+        ApplicationLifecycleTransition_ToForeground));
+  };
+  const auto listed = [] { return Device::list().getRegions(0).getDescription(); };
+  // It gives a refresh that was started by mistake the time to arrive.
+  const auto expectNoRefresh = [&] {
+    listed();
+    std::atomic<bool> isLater = false;
+    device.workers->RunTask(
+        __FILE__, __LINE__, [&] { isLater = true; }, 300, Qz::Foundation::TaskPriority::Medium,
+        false);
+    Device::await([&] { return isLater.load(); });
+    EXPECT_EQ(listed(), "DataVersion=1");
+  };
+  connect();
+  offer("2");
+  toForeground();
+  expectNoRefresh();
+
+  Qz::DownLoad::FileDownloader::GetInstance()->setTiming({.refreshMs = 0});
+  publish(NavigationModeUpdate().setMode(NavigationMode_Started));
+  toForeground();
+  expectNoRefresh();
+  publish(NavigationModeUpdate().setMode(NavigationMode_Stopped));
+  EXPECT_TRUE(Device::await([&] { return listed() == "DataVersion=2"; }));
+
+  offer("3");
+  toForeground();
+  EXPECT_TRUE(Device::await([&] { return listed() == "DataVersion=3"; }));
 }
 
 TEST_F(Regions, NeedNoVoiceWhereNoneIsOffered) {

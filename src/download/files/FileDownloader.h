@@ -43,6 +43,7 @@ class FileDownloader : public std::enable_shared_from_this<FileDownloader>,
     uint32_t tickMs = 1000;    // between progress reports; the record is saved at every twelfth
     uint32_t retryMs = 20000;  // after a failure
     uint32_t busyMs = 1000;    // when a task can't be resumed yet
+    uint32_t refreshMs = 3'600'000;  // at least, between two looks for newer regions
   };
 
   // The one of the process, made at the first call and never destroyed.

@@ -43,6 +43,18 @@ ptrdiff_t countListedFilesIn(const std::string& folder) {
   });
 }
 
+// While pieces are joined, one of them is on the disk twice.
+uint64_t bytesNeededToInstall() {
+  const auto& files = regions().GetMandatoryList();
+  uint32_t largestPiece = 0;
+  for (const micro::MandatoryInfo& first : files)
+    for (const micro::MandatoryInfo& file : files)
+      if (micro::IsPartialOfOrigFile(first.name, file.name))
+        largestPiece = std::max(
+            {largestPiece, static_cast<uint32_t>(first.size), static_cast<uint32_t>(file.size)});
+  return largestPiece;
+}
+
 }  // namespace
 
 MapDownLoadThread::MapDownLoadThread(DataInfo region, std::string rootPath,
@@ -127,6 +139,8 @@ void MapDownLoadThread::InitFileLists() {
     UpdateDownloadInformation(withoutVoice);
     return FinishedDownload();
   }
+  SimpleFileSystem::DeleteDirectory(m_downloadPath);  // what a kill has left there takes up room
+  MakeDirectory();
   const std::string& url = m_dataInfo.m_mapDataUrl;
   DownloadRequest request{{smallFile(versionName, url, dataFolder)}, m_rootPath};
   for (const micro::MandatoryInfo& file : regions().GetMandatoryList())
@@ -165,6 +179,10 @@ void MapDownLoadThread::onTaskFinished() {
 // ---- Installing
 
 void MapDownLoadThread::InstallMicroFiles() {
+  if (SimpleFileSystem::GetFreeDiskSpace(m_dataPath) < bytesNeededToInstall()) {
+    isStarted_ = false;  // the files stay for the next start
+    return UpdateDownloadInformation(withoutVoice, 0, MapRegionError_NotEnoughSpace);
+  }
   const int result = regions().InstallMandatoryFiles(m_downloadPath);
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
   if (result != RegionManager::Success) {

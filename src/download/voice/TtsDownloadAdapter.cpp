@@ -78,8 +78,9 @@ std::shared_ptr<TtsDownloadAdapter> TtsDownloadAdapter::GetInstance() {
 }
 
 TtsDownloadAdapter::TtsDownloadAdapter() {
-  handleOnQueue<StartMapRegionDownloadRequest, PauseMapRegionDownloadRequest,
-                CancelMapRegionDownloadRequest, ServiceLocatorUpdateRequest>(*queue_, *this);
+  handleOnQueue<StartMapRegionDownloadRequest, StartMapRegionDownloadStatus,
+                PauseMapRegionDownloadStatus, PauseMapRegionDownloadError,
+                CancelMapRegionDownloadStatus, ServiceLocatorUpdateRequest>(*queue_, *this);
 }
 
 void TtsDownloadAdapter::Init(const std::string& rootPath) {
@@ -106,18 +107,23 @@ void TtsDownloadAdapter::Init(const std::string& rootPath) {
   });
 }
 
-void TtsDownloadAdapter::handle(const StartMapRegionDownloadRequest& request) {
-  startedRegions_.insert(Util::ToLower(request.getRegionId()));
-  if (CheckTtsReady(m_dataPath)) return letMapsFinish();
-  if (!m_bDownloading) StartTtsDownload();
+void TtsDownloadAdapter::handle(const StartMapRegionDownloadRequest&) { fetchUnlessThere(); }
+
+// Only the answers tell which region is under way. That of an earlier pause may have come since the
+// request.
+void TtsDownloadAdapter::handle(const StartMapRegionDownloadStatus& started) {
+  waitingRegion_ = started.getRegionId();
+  if (isStopped_) fetchUnlessThere();
 }
 
-void TtsDownloadAdapter::handle(const PauseMapRegionDownloadRequest& request) {
-  StopTtsDownload(request.getRegionId());
+void TtsDownloadAdapter::handle(const PauseMapRegionDownloadStatus& paused) {
+  StopTtsDownload(paused.getRegionId());
 }
 
-void TtsDownloadAdapter::handle(const CancelMapRegionDownloadRequest& request) {
-  StopTtsDownload(request.getRegionId());
+void TtsDownloadAdapter::handle(const PauseMapRegionDownloadError&) { StopTtsDownload(""); }
+
+void TtsDownloadAdapter::handle(const CancelMapRegionDownloadStatus& cancelled) {
+  StopTtsDownload(cancelled.getRegionId());
 }
 
 void TtsDownloadAdapter::handle(const ServiceLocatorUpdateRequest& locator) {
@@ -126,6 +132,12 @@ void TtsDownloadAdapter::handle(const ServiceLocatorUpdateRequest& locator) {
     if (service.getName() == "ttsClientRes" && !service.getUrl().empty())
       m_resourceUrl = service.getUrl();
   if (m_bStartPending) StartTtsDownload();
+}
+
+void TtsDownloadAdapter::fetchUnlessThere() {
+  isStopped_ = false;
+  if (CheckTtsReady(m_dataPath)) return letMapsFinish();
+  if (!m_bDownloading) StartTtsDownload();
 }
 
 void TtsDownloadAdapter::StartTtsDownload() {
@@ -143,8 +155,9 @@ void TtsDownloadAdapter::StartTtsDownload() {
 }
 
 void TtsDownloadAdapter::StopTtsDownload(const std::string& regionId) {
-  startedRegions_.erase(Util::ToLower(regionId));
-  if (!startedRegions_.empty()) return;
+  if (!waitingRegion_.empty() && !Util::Equal(waitingRegion_, regionId)) return;
+  waitingRegion_.clear();
+  isStopped_ = true;
   task_->pause();
   m_bStartPending = m_bDownloading = false;
 }

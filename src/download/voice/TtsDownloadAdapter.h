@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <set>
 #include <string>
 
 #include "download/files/StoredTask.h"
@@ -11,7 +10,8 @@
 namespace Qz::DownLoad {
 
 // Keeps the voice data in "<root>/qzresource/ttsdata". They ride along with the maps: their
-// download runs while a region that the host started is neither paused nor cancelled.
+// download runs from a request to start a region until the region that was accepted is paused or
+// cancelled.
 // `TtsDataReady` tells where they lie; `TtsDownloading` 1.0 tells that no map need wait for them,
 // also when they can't be had. All but the two start-up calls runs on its own queue.
 class TtsDownloadAdapter {
@@ -21,14 +21,17 @@ class TtsDownloadAdapter {
   // Before the bus thread runs. A voice that is there has been announced when it returns.
   void Init(const std::string& rootPath);
 
-  void handle(const DerUvo::Events::StartMapRegionDownloadRequest& request);
-  void handle(const DerUvo::Events::PauseMapRegionDownloadRequest& request);
-  void handle(const DerUvo::Events::CancelMapRegionDownloadRequest& request);
+  void handle(const DerUvo::Events::StartMapRegionDownloadRequest&);
+  void handle(const DerUvo::Events::StartMapRegionDownloadStatus& started);
+  void handle(const DerUvo::Events::PauseMapRegionDownloadStatus& paused);
+  void handle(const DerUvo::Events::PauseMapRegionDownloadError&);
+  void handle(const DerUvo::Events::CancelMapRegionDownloadStatus& cancelled);
   void handle(const DerUvo::Events::ServiceLocatorUpdateRequest& locator);
 
  private:
   TtsDownloadAdapter();
 
+  void fetchUnlessThere();
   void StartTtsDownload();
   void StopTtsDownload(const std::string& regionId);
   void beginDescription();
@@ -39,8 +42,9 @@ class TtsDownloadAdapter {
   const std::shared_ptr<Foundation::SerialQueue> queue_ =
       std::make_shared<Foundation::SerialQueue>();
   std::string m_dataPath, m_resourceUrl;
-  std::shared_ptr<StoredTask> task_;      // for the description, then for the files that it lists
-  std::set<std::string> startedRegions_;  // in lower case
+  std::shared_ptr<StoredTask> task_;  // for the description, then for the files that it lists
+  std::string waitingRegion_;         // its download can't end without the voice; empty for none
+  bool isStopped_ = false;            // by a pause or a cancellation
   bool isFetchingFiles_ = false;
   bool isLocatorKnown_ = false;
   bool m_bStartPending = false;  // it waits for the address

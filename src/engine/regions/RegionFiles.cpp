@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 
 namespace micro {
@@ -29,14 +30,25 @@ std::string piecePath(const std::string& first, int number) {
   return number == 0 ? first : first + '_' + std::to_string(number);
 }
 
+bool hasRoomForCopy(const std::string& first, int count, const std::string& path) {
+  std::error_code error;
+  uintmax_t bytes = 0;
+  for (int piece = 0; piece < count && !error; ++piece)
+    bytes += std::filesystem::file_size(piecePath(first, piece), error);
+  return error || std::filesystem::space(path, error).available > bytes;
+}
+
 bool writeJoined(const std::string& first, int count, const std::string& path) {
   File joined(std::fopen(path.c_str(), "wb"));
   if (!joined) return false;
+  const bool keepsPieces = hasRoomForCopy(first, count, path);
   const auto write = [&joined](const char* bytes, size_t size) {
     return std::fwrite(bytes, 1, size, joined.get()) == size;
   };
-  for (int piece = 0; piece < count; ++piece)
+  for (int piece = 0; piece < count; ++piece) {
     if (!forEachBlock(piecePath(first, piece), write)) return false;
+    if (!keepsPieces) std::remove(piecePath(first, piece).c_str());
+  }
   return std::fflush(joined.get()) == 0 && fsync(fileno(joined.get())) == 0 &&
          std::fclose(joined.release()) == 0;
 }
@@ -66,7 +78,7 @@ void CollectSerialPartialFiles(std::vector<std::string>& names,
 }
 
 bool joinPieces(const std::string& first, int count, const std::string& target) {
-  const std::string beside = target + ".joining";
+  const std::string beside = first + ".joining";
   if (!writeJoined(first, count, beside) || std::rename(beside.c_str(), target.c_str()) != 0) {
     std::remove(beside.c_str());
     return false;

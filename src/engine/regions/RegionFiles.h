@@ -17,7 +17,7 @@ void CollectSerialPartialFiles(std::vector<std::string>& names,
                                std::vector<std::string>& wholeFiles);
 
 // Joins the pieces that begin with the file `first`. The target appears only when it is whole, and
-// only then the pieces are deleted.
+// only then the pieces are deleted; on a disk too full for that, each goes once it is copied.
 bool joinPieces(const std::string& first, int count, const std::string& target);
 
 // For small files; nothing when it cannot be read.

@@ -180,7 +180,7 @@ int SimpleFileSystem::DeleteDirectory(const std::string& path) {
 uint64_t SimpleFileSystem::GetFreeDiskSpace(const std::string& path) {
   struct statfs status;
   if (statfs(path.c_str(), &status) != 0) return 0;
-  return static_cast<uint64_t>(status.f_bfree) * static_cast<uint64_t>(status.f_bsize);
+  return static_cast<uint64_t>(status.f_bavail) * static_cast<uint64_t>(status.f_bsize);
 }
 
 struct DirectoryStd::Stream {
