@@ -127,3 +127,8 @@ void QzMapCameraManager::RunFlings(double seconds) {
   // It only keeps the view counted as moving: the tilt shown is always the rendering mode's.
   declinationFling_.Step(seconds);
 }
+
+void QzMapCameraManager::StopSliding() {
+  panFling_.Stop();
+  for (Variance& sample : touchSamples_) sample.pan = {};
+}

@@ -265,11 +265,13 @@ LatLonHeight QzMapCameraManager::SetZoom(float zoom, uint32_t x, uint32_t y) {
 }
 
 void QzMapCameraManager::SetLookAtPoint(const Point3d& point) {
+  StopSliding();
   target_.SetOrigin(DM5Position(point));
   StartAnimation("SetLookAtPoint(qzgm::Point3d const &pos)");
 }
 
 void QzMapCameraManager::SetLookAtPoint(const Point3d& point, float heading) {
+  StopSliding();
   target_.SetHeading(heading);
   target_.SetOrigin(DM5Position(point));
   StartAnimation("SetLookAtPoint(qzgm::Point3d const &pos, float heading)");

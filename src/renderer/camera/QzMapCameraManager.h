@@ -160,6 +160,7 @@ class QzMapCameraManager {
   void AddSample(const Variance& sample);
   void StartFlingFromSamples(double frameSeconds);
   void RunFlings(double seconds);
+  void StopSliding();  // a fling, running or about to start, would carry the camera off its goal
 
   const Settings settings_;
   double declination3D_;  // for the zoom of the moment

@@ -154,6 +154,16 @@ TEST_F(CameraTest, TheGroundStaysUnderTheFingerAndAFlingRunsDown) {
   }
 }
 
+TEST_F(CameraTest, APointToLookAtEndsAFling) {
+  for (const int framesBetween : {0, 2}) {
+    Drag(20, 5, 0, true);
+    Run(framesBetween);
+    cameras->SetLookAtPoint(Centre());
+    Settle();
+    EXPECT_TRUE(closeTo(PixelOf(Centre()), 400, 300)) << framesBetween;
+  }
+}
+
 TEST_F(CameraTest, APinchKeepsTheGroundBetweenTheFingersAndFlingsNothing) {
   cameras->SetRenderingMode(eRenderingMode_2D);
   Settle();
