@@ -11,6 +11,7 @@
 #include "messages/public/NavigationSDKBase/SystemEvents.h"
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
 #include "providers/QzBuildingModel.pb.h"
+#include "renderer/preload/IQzPreloader.h"
 #include "support/StandInServer.h"
 
 // The sanitizers have a heap of their own.
@@ -59,6 +60,17 @@ class Sources : public HostMap {
     service->GetMapEnginePtr()->EnableRasterType(reinterpret_cast<IQzMapEngine::View*>(1), type);
   }
 
+  void serveImagery() {
+    server.serve("/REST/v1/Imagery/Metadata/Aerial",
+                 HttpReply{R"({"resourceSets": [{"resources": [{"imageUrl": ")" + server.url() +
+                           R"(/{subdomain}?a{quadkey}", "imageWidth": 256, "imageHeight": 256,
+                  "zoomMin": 1, "zoomMax": 21, "imageUrlSubdomains": ["t0"]}]}]})"});
+    Picture image{256, 256, std::vector<Rgba>(256 * 256, picture)};
+    image.write(folder.path("image.png"));
+    server.serve("/t0", kept(support::readFile(folder.path("image.png"))));
+    set("ImageryServer", server.url("/"));
+    set("ImageryKey", "made-up");
+  }
   void serveTraffic() {
     proto::map::TrafficResponse reply;
     auto& level = *reply.mutable_dictionary()->add_level_pairs();
@@ -87,19 +99,28 @@ class Sources : public HostMap {
 };
 
 TEST_F(Sources, Imagery) {
-  server.serve("/REST/v1/Imagery/Metadata/Aerial",
-               HttpReply{R"({"resourceSets": [{"resources": [{"imageUrl": ")" + server.url() +
-                         R"(/{subdomain}?a{quadkey}", "imageWidth": 256, "imageHeight": 256,
-                  "zoomMin": 1, "zoomMax": 21, "imageUrlSubdomains": ["t0"]}]}]})"});
-  Picture image{256, 256, std::vector<Rgba>(256 * 256, picture)};
-  image.write(folder.path("image.png"));
-  server.serve("/t0", kept(support::readFile(folder.path("image.png"))));
-  set("ImageryServer", server.url("/"));
-  set("ImageryKey", "made-up");
+  serveImagery();
   expectTwice(
       "{}", [] { publish(forView<MapViewSetPropertiesRequest>().setSatelliteImagesEnabled(true)); },
       [&] { return pixelsOf(picture) > side * side / 2; });
   EXPECT_EQ(server.requests().at(0).query, "key=made-up");
+}
+
+TEST_F(Sources, ThePreloaderFetchesImageryThatNoViewShows) {
+  serveImagery();
+  open();
+  publish(forView<MapViewSetPropertiesRequest>().setSatelliteImagesEnabled(true));
+  ASSERT_TRUE(shows(picture)) << "the server has told how it names its pictures";
+  const auto sources = service->GetMapClientSupport();
+  sources->PreloaderCreate();
+  const auto preloader = sources->preloader();
+  preloader->SetStrategyRadiusFromCar(1);
+  preloader->SetEngineState({{1, 45, -100}});
+  preloader->Start();
+  // The first three levels of the quadtree tell that place from the view's.
+  const auto isThere = [](const auto& request) { return request.query.starts_with("a021"); };
+  EXPECT_TRUE(comesTo([&] { return std::ranges::any_of(server.requests(), isThere); }));
+  preloader->Stop();
 }
 
 TEST_F(Sources, RasterRoads) {
@@ -194,10 +215,13 @@ TEST_F(Sources, NewsOfTheDeviceMakeTheViewsAskAgain) {
   open(redJams);
   showTraffic();
   support::Recorder<Internal::GetMapTile> tileRequests;
-  const auto asksAfter = [&](const auto& event, bool forRoads) {
+  const auto requestsAtRest = [&] {
     EXPECT_TRUE(
         comesTo([&] { return pixelsOf(jam) > 0 && isComplete(0x1) && isComplete(0x10000); }));
-    const size_t before = server.requests().size();
+    return server.requests().size();
+  };
+  const auto asksAfter = [&](const auto& event, bool forRoads) {
+    const size_t before = requestsAtRest();
     tileRequests.take();
     publish(event);
     return comesTo([&] {
@@ -207,6 +231,11 @@ TEST_F(Sources, NewsOfTheDeviceMakeTheViewsAskAgain) {
   EXPECT_TRUE(asksAfter(Internal::UserProfileChanged(), false));
   EXPECT_TRUE(asksAfter(DataConnectionStatusUpdate().setConnected(true), true));
   EXPECT_TRUE(asksAfter(MapCacheClearRequest(), true));
+
+  const size_t before = requestsAtRest();
+  service->StartBuildThread(60'000);
+  service->StopBuildThread();
+  EXPECT_TRUE(comesTo([&] { return server.requests().size() > before; })) << "its first refresh";
 }
 
 struct Held {

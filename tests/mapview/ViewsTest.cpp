@@ -1,4 +1,5 @@
 #include "mapview/HostMap.h"
+#include "messages/public/NavigationSDKBase/LocationEvents.h"
 #include "messages/public/NavigationSDKBase/NavigationEvents.h"
 
 namespace mapview {
@@ -101,7 +102,10 @@ TEST_F(Views, TheCameraGoesWhereItIsToldAndFollowsTheVehicle) {
   service->HandleTouchEvent({TouchEvent::TouchBegin, "main", 128, 128});
   service->HandleTouchEvent({TouchEvent::TouchMove, "main", 128, 178});
   EXPECT_TRUE(comesTo([&] { return seenAt(128, 128).north < -30; })) << "the map follows a finger";
-  service->HandleTouchEvent({TouchEvent::TouchEnd, "main", 128, 178});
+  // A quick release flings the map; a finger that comes down again holds it.
+  for (const auto kind : {TouchEvent::TouchEnd, TouchEvent::TouchBegin, TouchEvent::TouchEnd})
+    service->HandleTouchEvent({kind, "main", 128, 178});
+  frame();
 
   addPin("far", {3000, 2000});
   addPin("farther", {4000, 3000});
@@ -144,6 +148,26 @@ TEST_F(Views, AVehicleOffItsRouteIsShownTogetherWithTheWayBack) {
   publish(VehiclePosition().setMatchedLocation(locationOf({0, 0})));
   EXPECT_TRUE(comesTo([&] { return seenAt(side / 2.f, side).north > 900; }));
   EXPECT_NEAR(seenAt(side / 2.f, side).north, -seenAt(side / 2.f, 0).north, 100);
+}
+
+TEST_F(Views, ARingShowsTheAccuracyOfTheFixesUntilItIsSwitchedOff) {
+  constexpr Rgba ring{0, 0, 255};
+  open(R"({"vehicle": {"gps_accuracy_animation": {"color": "#0000ffff",
+                                                  "end_width_for_accurate": 4}}})");
+  publish(VehiclePosition().setMatchedLocation(locationOf({0, 0})));
+  const auto ringsAt = [&](int metres) {
+    publish(LocationUpdatedRequest().setLocation(Position().setVerAccuracy(float(metres))));
+    const auto isOnRing = [&](int east) {
+      return surface.picture().at(side / 2 + east, side / 2).isNear(ring, 24);
+    };
+    const auto pixels = static_cast<int>(metres * 100 / seenAt(side / 2.f + 100, side / 2.f).east);
+    return comesTo([&] { return isOnRing(pixels) && isOnRing(-pixels) && !isOnRing(pixels / 2); });
+  };
+  ASSERT_TRUE(comesTo([&] { return looksAt({0, 0}) && zoom() == 1; }));
+  EXPECT_TRUE(ringsAt(80));
+  EXPECT_TRUE(ringsAt(40));
+  publish(forView<MapViewSetPropertiesRequest>().setEnableCoarseAnimation(false));
+  EXPECT_TRUE(loses(ring));
 }
 
 TEST_F(Views, AnnotationsAreSwitchedByTheirZOrder) {

@@ -255,6 +255,13 @@ TEST_F(Tiles, WaitWhilePausedAndMayBeWithdrawn) {
   EXPECT_EQ(partly->count(), 1u);
   EXPECT_EQ(wholly->count(), 0u);
   EXPECT_EQ(otherLevel->count(), 1u);
+
+  adapter.PauseMapService();
+  const auto dropped = send(GetMapTile{{withRoad}, 0});
+  adapter.CancelAllMapServiceReq();
+  adapter.ResumeMapService();
+  EXPECT_EQ(ask(GetMapTile{{withRoad}, 0}).count(), 1u);
+  EXPECT_EQ(dropped->count(), 0u);
 }
 
 // ---- Places

@@ -76,6 +76,35 @@ TEST(Cache, EvictsByItsPolicy) {
   }
 }
 
+TEST(Cache, StoresAndAdvisesByThePoliciesOfTheMoment) {
+  const support::TemporaryFolder folder;
+  QzCache cache(folder.path("cache"));
+  ASSERT_TRUE(cache.Open());
+  const int32_t now = Qz::Common::Util::GetTimestamp();
+  const uint8_t bytes[2] = {};
+  const struct {
+    QzCacheStoragePolicy storage;
+    QzCacheConflictPolicy conflict;
+    QzCacheAccessPolicy access;
+    bool isFresh, isReplaced, isUsed;
+  } cases[] = {{StoreNothing, ReplaceAlways, UseAnyCached, false, false, true},
+               {StorePersistent, KeepExisting, UseFreshOnly, false, false, false},
+               {StorePersistent, ReplaceStale, UseFreshRevalidateStale, true, false, true},
+               {StoreTransient, ReplaceStale, RevalidateAlways, false, true, false},
+               {StorePersistent, ReplaceAlways, BypassCache, true, true, false}};
+  for (const auto& test : cases) {
+    const std::string name = std::to_string(&test - cases);
+    cache.SetStoragePolicy(StorePersistent);
+    cache.Insert(name, bytes, 1, now + (test.isFresh ? 999 : -9));
+    cache.SetStoragePolicy(test.storage);
+    cache.SetConflictPolicy(test.conflict);
+    cache.SetAccessPolicy(test.access);
+    cache.Insert(name, bytes, 2, now + 999);
+    EXPECT_EQ(cache.Find(name).size, test.isReplaced ? 2u : 1u) << name;
+    EXPECT_EQ(cache.ShouldUseCachedVersionOf(name).first, test.isUsed) << name;
+  }
+}
+
 class Resources : public testing::Test {
  protected:
   ~Resources() override { server.behave(); }

@@ -136,6 +136,9 @@ void QzBingTileProvider::GetTilesFor(QzMapRasterTileData& tile, int bias) {
       tile.AddRasterTile(*url, north, east, south, west);
     }
   }
+  // A request that wants only the names, as the preloader's does, has no image to end it.
+  if (std::string url; !tile.GetTileURL(url, 0))
+    tile.SetRequestResult(eQzMapRequestResult_Complete);
   QZ_LOG(topic, Verbose) << "Successful fetch for " << QzMapRasterTileData::toString(type_)
                          << " at zoom:" << zoom << " with bias:" << bias;
 }

@@ -1,8 +1,12 @@
 #include <gmock/gmock.h>
 
+#include <sstream>
+
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "mapdb/helpers/RouteAttrAccess.h"
+#include "mapdb/helpers/RouteRecordBuilders.h"
 #include "mapdb/query/SmallDatabase.h"
+#include "support/Bytes.h"
 #include "support/OpenRegion.h"
 
 namespace {
@@ -118,6 +122,47 @@ TEST_F(OrvikHelperExTest, RoadsTellWhatGuidanceShows) {
   EXPECT_EQ(GetBF(first, type_, reader_, forks), 1u);
   EXPECT_EQ(GetBF(bare, type_, reader_, forks), 0u);
   EXPECT_THAT(forks, SizeIs(1));
+}
+
+TEST(OrvikHelperEx, AnEdgeHasTheEndsOfItsRoadAsItIsTravelled) {
+  const support::TemporaryFolder folder;
+  const small_database::FeatureSet roads{
+      .type = "RF",
+      .columns = {{"CT", "CT"}},
+      .features = {{0, support::bytes("01 00 00 00  09 00 00 00 01 01  01  00 00 00 00")}, {1, ""}},
+      .masks = {"\xff", std::string(1, 0)}};
+  support::writeFile(folder.path("data"), small_database::dataFile({roads}));
+  OrvikEnv* const environment = CreateEnvWithStaticPlugins();
+  OrvikReader reader(environment, true);
+  environment->Release();
+  ASSERT_EQ(reader.OpenFile(folder.path("data"), ORVIK_OPEN_MODE::File), 0u);
+
+  EXPECT_TRUE(IsFeatureHasRestriction({0, 0}, "RF", &reader));
+  EXPECT_FALSE(IsFeatureHasRestriction({0, 1}, "RF", &reader));
+  std::vector<CTInfo> along(3), against;
+  GetDirectedEdgeCtInfos({{0, 0}, 1}, along, "RF", &reader);
+  GetDirectedEdgeCtInfos({{0, 0}, 0}, against, "RF", &reader);
+  ASSERT_THAT(along, SizeIs(1));
+  ASSERT_THAT(against, SizeIs(1));
+  EXPECT_EQ(along[0].id, 9u);
+  EXPECT_EQ(along[0].end + against[0].end, 1);
+}
+
+TEST_F(OrvikHelperExTest, ShapesAreWrittenAsLinesOfATable) {
+  // A thousandth of a degree of latitude is 111 m; the road is 250 m long.
+  const std::vector<BinPoint> points = {{7, 0}, {7, 1000}};
+  std::ostringstream shape, line, ofRoad;
+  ShapePointsToStatistics({1, 2}, points, shape);
+  EXPECT_EQ(shape.str(), "1,2,0,0,7\n1,2,1,1000,7\n");
+  ShapePointsToStatistics_AFLF({1, 2}, points, line);
+  EXPECT_EQ(line.str(), "1,2,2,111\n");
+  ShapePointsToStatistics_RF(road("AB"), points, ofRoad, reader_);
+  EXPECT_THAT(ofRoad.str(), testing::EndsWith(",2,250\n"));
+
+  std::map<int32_t, uint32_t> longitudes, latitudes;
+  InsertMapData(points, longitudes, latitudes);
+  EXPECT_THAT(longitudes, ElementsAre(testing::Pair(7, 2u)));
+  EXPECT_THAT(latitudes, SizeIs(2));
 }
 
 TEST(OrvikHelperExNumbers, ConvertsNumbers) {

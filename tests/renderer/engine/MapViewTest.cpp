@@ -163,6 +163,24 @@ TEST(MapView, DragsTheGroundWithTheFingerAndFollowsTheVehicle) {
   EXPECT_GT(groundAt(map, 128, 0).east, 800);
 }
 
+TEST(MapView, ZoomsSmoothlyUntilItIsToldToStop) {
+  DrawnMap map;
+  const auto metersAcrossAfter = [&](int frames) {
+    for (int frame = 0; frame < frames; ++frame) map.frame();
+    return metersBetween(groundAt(map, 0, 128), groundAt(map, 256, 128));
+  };
+  map.settle();
+  const double first = metersAcrossAfter(1);
+  map.engine->BeginSmoothZoomOut(map.view);
+  EXPECT_GT(metersAcrossAfter(10), first);
+  map.engine->EndSmoothZoom(map.view);
+  map.settle();
+  const double widest = metersAcrossAfter(1);
+  EXPECT_NEAR(metersAcrossAfter(5), widest, 0.01);
+  map.engine->BeginSmoothZoomIn(map.view);
+  EXPECT_LT(metersAcrossAfter(10), widest);
+}
+
 TEST(MapView, ShowsSwitchesFitsAndReplacesRoutes) {
   DrawnMap map;
   IQzMapEngine& engine = *map.engine;
@@ -342,6 +360,9 @@ TEST_P(PlacedAnnotation, IsMovedTappedSwitchedAndTakenAway) {
   EXPECT_TRUE(engine.HideAnnotation(annotation));
   EXPECT_FALSE(shows());
   engine.UnhideAnnotation(annotation);
+  EXPECT_TRUE(engine.DisableAnnotation(annotation));
+  EXPECT_FALSE(shows());
+  EXPECT_TRUE(engine.EnableAnnotation(annotation));
   engine.DisableAnnotationLayer(map.view, 1);
   EXPECT_FALSE(shows());
   EXPECT_THAT(annotationsAt(map, x, y), IsEmpty());

@@ -3,6 +3,7 @@
 #include "../images/ImageFiles.h"
 #include "TileWorks.h"
 #include "renderer/features/QzMapLandmarkData.h"
+#include "renderer/loading/QzMapAnnotationDataImpl.h"
 #include "renderer/loading/QzPruningMap.h"
 #include "renderer/packages/QzMapFlatLabelBuildData.h"
 #include "renderer/proxies/QzMapStatistics.h"
@@ -235,6 +236,23 @@ TEST_F(TileRequests, EachTrafficAnswerReplacesTheOneBefore) {
               ElementsAre(testing::Key(testing::Pair("traffic.heavy", "edge.street"))));
   answer(false);
   EXPECT_THAT(tile->GetTrafficIBOMap(), IsEmpty());
+}
+
+TEST_F(TileRequests, AnnotationsBecomeIconsOfTheirLayerOnceTheAnswerIsComplete) {
+  conf->ExtendFromJSON(R"({"shop": {"default": {"style": "billboard_icon", "icon_name": "a.png",
+                                                "icon_w": 8, "icon_h": 8}}})");
+  const QzMapTilePtr tile = ask();
+  for (const auto result : {eQzMapRequestResult_Fail, complete}) {
+    QzMapAnnotationDataImpl request({drawing.device, packages, glyphs, textures, nullptr}, tile,
+                                    false);
+    auto shop = request.GetDefaultAnnotationParams("shop.bakery", 1);
+    shop.SetAnnotationLayer(3);
+    request.CreateAnnotation(shop, nullptr);
+    request.SetRequestResult(result);
+    deliverAll();
+    EXPECT_EQ(tile->GetAnnotationIconRenderData().contains(3), result == complete);
+    EXPECT_EQ(tile->GetBillboardIconCullObjects().size(), result == complete);
+  }
 }
 
 TEST_F(TileRequests, ARouteThatTakesAnotherWayLeavesTheTile) {
