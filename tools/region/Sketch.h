@@ -26,7 +26,7 @@ class Sketch {
   struct Cell {
     int row = 0, column = 0;
 
-    auto operator<=>(const Cell&) const = default;
+    auto operator<=>(const Cell&) const = default;  // NOLINT(modernize-use-nullptr)
   };
   struct Direction {
     int down, right;
