@@ -80,7 +80,7 @@ void keysForPrefix(benchmark::State& state) {
     i = (i + 1) % streets.count();
   }
   state.counters["keys"] =
-      benchmark::Counter(static_cast<double>(found), benchmark::Counter::avgIterations);
+      benchmark::Counter(static_cast<double>(found), benchmark::Counter::kAvgIterations);
 }
 
 BENCHMARK(keysForPrefix<&Streets::findKeys>)->Name("street_keys_for_prefix/ours");
