@@ -18,6 +18,7 @@
 #include "region/Maker.h"
 #include "region/Town.h"
 #include "renderer/engine/IQzMapEngine.h"
+#include "support/Folders.h"
 #include "support/LoneTile.h"
 #include "support/MainBus.h"
 #include "support/Surface.h"
@@ -91,7 +92,7 @@ class Device : Qz::EventManager::EventHandler<GetMapTile> {
         tiles_.Initialize() != 1)
       std::abort();
     Qz::Foundation::SimpleFileSystem::SetDataCachePath(path);
-    Qz::Foundation::SimpleFileSystem::SetDataStoragePath(RESOURCE_FOLDER);
+    Qz::Foundation::SimpleFileSystem::SetDataStoragePath(support::resourcePath());
     const region::Point middle = made.region().nodes[town.node(50, 50)];
     // Nothing waits for the clock.
     viewSettings = R"({"cull": {"culls_per_second": 1000, "adds_per_second": 100000},

@@ -12,6 +12,7 @@ namespace Qz::Misc {
 
 using namespace DerUvo::Events;
 using Common::Util;
+using DerUvo::Events::EtaResponse;
 using ::Qz::Events::Internal::GetEta;
 
 namespace {

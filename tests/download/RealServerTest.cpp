@@ -10,6 +10,7 @@
 #include "region/Town.h"
 #include "routing/service/ServiceRouting.h"
 #include "speech/TtsService.h"
+#include "support/Folders.h"
 #include "support/Nginx.h"
 
 namespace {
@@ -37,11 +38,11 @@ class RealServer : public testing::Test {
   std::optional<region::MadeRegion> town;
 };
 
-#ifdef BUILT_RESOURCES
+#ifdef HAS_GUIDANCE_DATA
 TEST_F(RealServer, GivesARegionThatRoutesAndAVoiceThatSpeaks) {
   using namespace Qz::Events::Internal;
   offerTown(10);
-  std::filesystem::create_directory_symlink(BUILT_RESOURCES "/ttsdata", voice);
+  std::filesystem::create_directory_symlink(support::resourcePath("ttsdata"), voice);
   const auto speech = Qz::Tts::TtsService::CreateInstance();
   support::Recorder<TtsDataReady> voices;
   support::Recorder<TtsResponse> spoken;

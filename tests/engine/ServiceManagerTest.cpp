@@ -16,7 +16,7 @@ namespace {
 
 using namespace micro;
 
-bool findsRoads() {
+bool routingFindsRoads() {
   const ReaderGuard reader(ServiceId::routing);
   Qz::MapDb::ResultSet roads;
   return reader && reader->Query(roads, "RF", true) == 0 && roads.Next(true);
@@ -63,14 +63,14 @@ TEST(ServiceManager, StartsOnceWhenTheFilesAreGood) {
     const auto linesBefore = logLines();
     EXPECT_EQ(start(), fault.result);
     EXPECT_GT(logLines(), linesBefore);
-    EXPECT_FALSE(findsRoads());
+    EXPECT_FALSE(routingFindsRoads());
     support::writeFile(path, good);
   }
   EXPECT_FALSE(RegionManager::GetInstance()->IsMandatoryInstalled());
 
   ASSERT_EQ(start(), 0);
   EXPECT_EQ(manager.Initialize("other", "folders"), 0);
-  EXPECT_TRUE(findsRoads());
+  EXPECT_TRUE(routingFindsRoads());
   EXPECT_TRUE(RegionManager::GetInstance()->IsMandatoryInstalled());
   EXPECT_STREQ(manager.GetSepcificDataInfo(DATA_INFO_CONTENT_VERSION), "made");
   EXPECT_EQ(manager.GetSepcificDataInfo(EDataInfo(4)), nullptr);
@@ -86,7 +86,7 @@ TEST(ServiceManager, AnOpenMapOutlivesDamagedFiles) {
                        [&](const std::string& damaged) {
                          support::writeFile(path, damaged);
                          EXPECT_THAT(engine.restart(), testing::AnyOf(0, -12, -13));
-                         EXPECT_TRUE(findsRoads());
+                         EXPECT_TRUE(routingFindsRoads());
                        });
 }
 

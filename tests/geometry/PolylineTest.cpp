@@ -11,23 +11,23 @@ namespace {
 using namespace edge_cutter;
 using testing::ElementsAre;
 
-const Polyline leftTurn{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
+const Polyline bend{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
 
 TEST(Polyline, IsMeasuredAndWalked) {
   EXPECT_EQ(length({{0, 0, 0}, {3, 4, 0}, {3, 4, 12}}), 17);
-  EXPECT_THAT(findPointAlongLinearSpline(15, leftTurn), isAt(10, 5));
-  EXPECT_THAT(findPointAlongLinearSpline(25, leftTurn), isAt(10, 15));
-  EXPECT_THAT(findPointAlongLinearSpline(-5, leftTurn), isAt(-5, 0));
+  EXPECT_THAT(findPointAlongLinearSpline(15, bend), isAt(10, 5));
+  EXPECT_THAT(findPointAlongLinearSpline(25, bend), isAt(10, 15));
+  EXPECT_THAT(findPointAlongLinearSpline(-5, bend), isAt(-5, 0));
   EXPECT_THAT(findPointAlongLinearSpline(0, {{1, 1, 0}, {1, 1, 0}}), isAt(1, 1));
-  EXPECT_THAT(dash(leftTurn, 6, 2), ElementsAre(isAt(0, 0), isAt(5, 0), isAt(7, 0), isAt(10, 3),
-                                                isAt(10, 5), isAt(10, 10)));
+  EXPECT_THAT(dash(bend, 6, 2), ElementsAre(isAt(0, 0), isAt(5, 0), isAt(7, 0), isAt(10, 3),
+                                            isAt(10, 5), isAt(10, 10)));
   EXPECT_THAT(FindBounds({{0, 0, 0}, {-4, 9, 1}, {2, 2, 0}}),
               testing::Pair(isAt(-4, 0, 0), isAt(2, 9, 1)));
 }
 
 TEST(Polyline, HasAnOutlineOnEachSide) {
   std::deque<EdgeJoint> left, right;
-  edgeToOutline(leftTurn, left, right, 1);
+  edgeToOutline(bend, left, right, 1);
   ASSERT_EQ(right.size(), 3u);
   EXPECT_THAT(right[1].point, isAt(11, -1));
   EXPECT_DOUBLE_EQ(right[1].t, -0.1);
@@ -41,7 +41,7 @@ TEST(Polyline, HasAnOutlineOnEachSide) {
 
 TEST(Graph, YieldsTheSegmentsOfAllEdges) {
   Graph<double> graph;
-  for (const Polyline& edge : {Polyline(), leftTurn, {{7, 7, 7}}, {{1, 1, 0}, {2, 2, 0}}})
+  for (const Polyline& edge : {Polyline(), bend, {{7, 7, 7}}, {{1, 1, 0}, {2, 2, 0}}})
     graph.NewEdge() = edge;
   Polyline ends;
   for (const auto& [from, to] : graph) ends.push_back(to);

@@ -18,6 +18,7 @@
 #include "messages/public/NavigationSDKBase/SensorEvents.h"
 #include "messages/public/NavigationSDKBase/SystemEvents.h"
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
+#include "support/MainBus.h"
 
 namespace {
 
@@ -28,10 +29,7 @@ using Qz::CarConnect::Events::SendPacketRequest;
 
 constexpr int host = 2;
 
-void deliverAll(EventBus& bus) {
-  while (bus.commandLoop.runNextCommand()) {
-  }
-}
+using support::deliverAll;
 
 PacketReceived received(const std::string& name, const std::string& data) {
   PacketReceived event;

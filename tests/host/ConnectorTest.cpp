@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "host/connector/ConnectorBase.h"
+#include "support/MainBus.h"
 
 namespace {
 
@@ -21,10 +22,7 @@ class Party : public Qz::CarConnect::Services::ConnectorBase {
   void sendPacket(const ConnectorPacket& packet) override { sent.push_back(packet); }
 };
 
-void deliverAll(EventBus& bus) {
-  while (bus.commandLoop.runNextCommand()) {
-  }
-}
+using support::deliverAll;
 
 TEST(Connector, SendsOnlyWhatItsPartyHasNotSeen) {
   const struct {

@@ -8,6 +8,8 @@
 #include <set>
 #include <sstream>
 
+#include "support/Folders.h"
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -26,7 +28,7 @@ struct Room {
 
 std::map<std::string, Room> roomTable() {
   std::map<std::string, Room> table;
-  std::ifstream file(ROOM_TABLE);
+  std::ifstream file(support::buildPath("rooms.txt"));
   for (std::string line; std::getline(file, line);) {
     std::istringstream stream(line);
     std::string name, kind;
@@ -51,7 +53,7 @@ struct Include {
 std::vector<Include> includesOf(const std::string& room) {
   static const std::regex pattern(R"re(^\s*#\s*include\s*"([^"/]*)/?([^"]*)")re");
   std::vector<Include> includes;
-  const fs::path folder = fs::path(SOURCE_FOLDER) / room;
+  const fs::path folder = support::sourcePath("src/" + room);
   if (!fs::exists(folder)) return includes;
   for (const auto& entry : fs::recursive_directory_iterator(folder)) {
     if (entry.path().extension() != ".h" && entry.path().extension() != ".cpp") continue;

@@ -5,6 +5,7 @@
 #include "foundation/util/FileSystem.h"
 #include "mapview/sources/DerUvoFreeTypeGlyphProxy.h"
 #include "renderer/text/QzMapGlyphData.h"
+#include "support/Folders.h"
 #include "support/TemporaryFolder.h"
 
 namespace {
@@ -42,7 +43,7 @@ TEST(Glyphs, ComeFromTheFirstUsableFontBottomRowFirst) {
   const support::TemporaryFolder folder;
   const std::string root = folder.path("100%s");
   std::filesystem::create_directories(root + "/fonts");
-  std::filesystem::copy(RESOURCE_FOLDER "/fonts/Arial.ttf", root + "/fonts/plain.ttf");
+  std::filesystem::copy(support::resourcePath("fonts/Arial.ttf"), root + "/fonts/plain.ttf");
   support::writeFile(root + "/fonts/plain.otf", "no font");
   Qz::Foundation::SimpleFileSystem::SetDataStoragePath(root);
   Qz::Maps::DerUvoFreeTypeGlyphProxy proxy;

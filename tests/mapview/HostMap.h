@@ -17,6 +17,7 @@
 #include "messages/public/NavigationSDKBase/MapViewEvents.h"
 #include "renderer/config/QzMapClock.h"
 #include "renderer/engine/IQzMapEngine.h"
+#include "support/Folders.h"
 #include "support/MadeMap.h"
 #include "support/MainBus.h"
 #include "support/Surface.h"
@@ -72,7 +73,7 @@ class HostMap : public testing::Test {
 
   HostMap() {
     Qz::Foundation::SimpleFileSystem::SetDataCachePath(folder.path());
-    Qz::Foundation::SimpleFileSystem::SetDataStoragePath(RESOURCE_FOLDER);
+    Qz::Foundation::SimpleFileSystem::SetDataStoragePath(support::resourcePath());
     Qz::RouteController::GetInstance()->Init(
         Qz::Foundation::FoundationFactory::GetTaskManagerObj());
   }

@@ -1,4 +1,5 @@
 #include "mapview/HostMap.h"
+#include "support/Folders.h"
 
 namespace mapview {
 namespace {
@@ -8,7 +9,7 @@ using Shaders = HostMap;
 TEST_F(Shaders, AreKeptCompiledWhereTheHostAsksForIt) {
   namespace fs = std::filesystem;
   for (const std::string name : {"shaders", "config", "textures"})
-    fs::copy(RESOURCE_FOLDER "/" + name, folder.path(name));
+    fs::copy(support::resourcePath(name), folder.path(name));
   Qz::Foundation::SimpleFileSystem::SetDataStoragePath(folder.path());
   const auto keepsBinaries = [&] {
     open();

@@ -287,7 +287,7 @@ TEST(Conversion, OfADestinationsAddress) {
                                   {"MAIN ST", "", "MAIN ST"},
                                   {"123", "", ""},
                                   {"", "", "Given"}};
-  for (const auto& [formatted, number, street] : cases) {
+  for (const auto& [formatted, number, streetName] : cases) {
     StartNavigation start;
     start.mutableNav()
         .addWaypoints()
@@ -298,7 +298,7 @@ TEST(Conversion, OfADestinationsAddress) {
         .setCountry("USA");
     const micro::BaseStreetAddress address = tripOf(start).destination.address;
     EXPECT_EQ(address.doorNumber, number);
-    EXPECT_EQ(address.streetName, street);
+    EXPECT_EQ(address.streetName, streetName);
     EXPECT_EQ(address.country, "USA");
   }
 }

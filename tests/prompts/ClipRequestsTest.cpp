@@ -39,8 +39,8 @@ class Requests : public testing::Test {
     support::deliverAll();
     std::string text;
     for (const auto& request : toServer_.take()) {
-      for (const auto& one : request.allMissingAudio())
-        text += std::to_string(one.getAudioId() - 70000) + ',';
+      for (const auto& missing : request.allMissingAudio())
+        text += std::to_string(missing.getAudioId() - 70000) + ',';
       text.back() = ';';
     }
     for (const auto& request : toVoice_.take()) text += request.getText() + ';';

@@ -1,6 +1,6 @@
 // The built voice and clips, judged by a decoder and a speech recogniser that share no code with
 // us.
-#ifdef BUILT_RESOURCES
+#ifdef RECOGNISER_MODEL
 
 #include <gtest/gtest.h>
 
@@ -14,6 +14,7 @@
 #include "messages/internal/FileStorage.h"
 #include "prompts/AudioManager.h"
 #include "speech/TtsService.h"
+#include "support/Folders.h"
 #include "support/MainBus.h"
 #include "support/TemporaryFolder.h"
 
@@ -96,12 +97,14 @@ class Listening : public testing::Test {
  protected:
   Listening() {
     Qz::Foundation::SimpleFileSystem::SetDataCachePath(folder_.path());
-    Qz::Foundation::SimpleFileSystem::SetDataStoragePath(BUILT_RESOURCES);
+    Qz::Foundation::SimpleFileSystem::SetDataStoragePath(support::resourcePath());
     audio_.Init(nullptr);
-    audio_.SetStoragePath(BUILT_RESOURCES "/guidance/rules", BUILT_RESOURCES "/guidance/clips");
+    audio_.SetStoragePath(support::resourcePath("guidance/rules"),
+                          support::resourcePath("guidance/clips"));
     audio_.SetAudioLevel(AudioGuidance::Both);
     voice_->Init(workers_);
-    support::publish(Qz::Events::Internal::TtsDataReady().setDataPath(BUILT_RESOURCES "/ttsdata"));
+    support::publish(
+        Qz::Events::Internal::TtsDataReady().setDataPath(support::resourcePath("ttsdata")));
   }
   ~Listening() override { workers_->ShutDown(); }
 
@@ -168,7 +171,8 @@ TEST_F(Listening, ARecogniserUnderstandsWholePrompts) {
   support::writeFile(folder_.path("names"), names);
   run("pocketsphinx_batch -hmm " RECOGNISER_MODEL "/en-us -dict " RECOGNISER_MODEL
       "/cmudict-en-us.dict"
-      " -jsgf '" GRAMMAR
+      " -jsgf '" +
+      support::sourcePath("tests/prompts/guidance.gram") +
       "' -adcin yes -cepdir . -cepext .raw -ctl names -hyp heard -dither yes -seed 1"
       " -beam 1e-100 -wbeam 1e-80 -pbeam 1e-100 -maxhmmpf -1 -bestpath no");
 
@@ -193,7 +197,7 @@ TEST_F(Listening, JoinedClipsDecodeToTheSumOfTheirSamples) {
   std::size_t sum = 0;
   for (const int id : {2013, 506, 30, 1023, 614, 517}) {
     clips.push_back(AudioData::recorded(id));
-    sum += decoded(support::readFile(BUILT_RESOURCES "/guidance/clips/" + std::to_string(id) +
+    sum += decoded(support::readFile(support::resourcePath("guidance/clips/") + std::to_string(id) +
                                      ".mp3hi"))
                .size();
   }
@@ -207,12 +211,12 @@ TEST_F(Listening, JoinedClipsDecodeToTheSumOfTheirSamples) {
 TEST(BuiltVoice, HasAManifestOfItsFiles) {
   Qz::Events::Internal::FolderItem manifest;
   ASSERT_TRUE(
-      manifest.parseFromString(support::readFile(BUILT_RESOURCES "/ttsdata/ttsConfig.bin")));
+      manifest.parseFromString(support::readFile(support::resourcePath("ttsdata/ttsConfig.bin"))));
   int count = 0;
   for (const auto& folder : manifest.allSubItems())
     for (const auto& file : folder.allFiles())
-      count += std::filesystem::file_size(BUILT_RESOURCES "/ttsdata/" + folder.getFolderName() +
-                                          '/' + file.getFileName()) ==
+      count += std::filesystem::file_size(support::resourcePath("ttsdata/") +
+                                          folder.getFolderName() + '/' + file.getFileName()) ==
                static_cast<std::uintmax_t>(file.getFileSize());
   EXPECT_EQ(count, 15);
 }

@@ -2,6 +2,7 @@
 
 #include "prompts/streets/StreetAudioParser.h"
 #include "support/Bytes.h"
+#include "support/Folders.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ TEST(StreetNames, NumbersAreGroupedAsTheyAreSaid) {
 
 TEST(StreetNames, TheEnglishTablesWriteAbbreviationsOut) {
   StreetAudioParser parser;
-  parser.SetDataPath(GUIDANCE_SOURCES "/streets");
+  parser.SetDataPath(support::sourcePath("resources/guidance/streets"));
   parser.LoadConfig();
   expectSpoken(parser, {{"N", "N"},
                         {"E St", "E Street"},

@@ -8,7 +8,7 @@ namespace {
 
 using namespace region;
 
-const char* const Town = R"(
+const char* const drawnTown = R"(
     A---B---C
     |   |    \
     D---#---E +
@@ -34,7 +34,7 @@ const char* const Town = R"(
 
 TEST(Drawing, LinesAreRoads) {
   Region region;
-  ASSERT_EQ(readDrawing(Town, region), "");
+  ASSERT_EQ(readDrawing(drawnTown, region), "");
   ASSERT_EQ(region.nodes.size(), 7u);
   ASSERT_EQ(region.roads.size(), 6u);
 
@@ -93,7 +93,7 @@ TEST(Drawing, FaultsAreNamed) {
 
 TEST(Network, TheEndsAtEachNodeFormOneRing) {
   Region region;
-  ASSERT_EQ(readDrawing(Town, region), "");
+  ASSERT_EQ(readDrawing(drawnTown, region), "");
   const Network network(edgesOf(region), region.nodes.size());
   for (uint32_t road = 0; road < region.roads.size(); ++road)
     for (const bool isLast : {false, true}) {

@@ -74,7 +74,7 @@ const std::string oneWayRound = bypass + "road ADEFC oneway\n";
 const std::string mornings = oneWayRound + "turn ABC period=010007010002";  // from 7 to 9
 const char *const straight = "SABCT", *const around = "SADEFCT";
 
-const Case cases[] = {
+const Case drawnCases[] = {
     {"Plain", bypass, "SA", "CT", straight},
     {"OneWay", bypass + "road CB oneway", "SA", "CT", around},
     {"OneWayWithIt", bypass + "road CB oneway", "CT", "SA", "TCBAS"},
@@ -173,7 +173,7 @@ const Case cases[] = {
 class DrawnRoute : public testing::TestWithParam<size_t> {};
 
 TEST_P(DrawnRoute, IsAsExpected) {
-  const Case& test = cases[GetParam()];
+  const Case& test = drawnCases[GetParam()];
   RoutedRegion map(test.drawing);
   Location from = map.at(test.from), to = map.at(test.to);
   if (test.prepare) test.prepare(map, from, to);
@@ -201,7 +201,7 @@ TEST(DrawnRoutes, PayForTurningRoundInAJunction) {
   EXPECT_EQ(map.service.GetRouteCost(), cost + 3000);
 }
 
-INSTANTIATE_TEST_SUITE_P(, DrawnRoute, testing::Range<size_t>(0, std::size(cases)),
-                         [](const auto& row) { return cases[row.param].name; });
+INSTANTIATE_TEST_SUITE_P(, DrawnRoute, testing::Range<size_t>(0, std::size(drawnCases)),
+                         [](const auto& row) { return drawnCases[row.param].name; });
 
 }  // namespace

@@ -38,14 +38,14 @@ std::string routeItem(int type) {
 const std::string searchFailed = "error RequestId: 9 Error: 1";
 const std::string navigationFailed = "{Error: 1 ErrorString: '' RequestId: 9}";
 
-struct Row {
+struct RequestRow {
   Question question;
   std::string action, type, message;
   std::string failure;  // "$" stands for the transport's code
   std::optional<std::string> positions = {};
 };
 
-std::vector<Row> routeRows() {
+std::vector<RequestRow> routeRows() {
   const std::string live =
       "Nav {" + trip + "} RequestId: 9 NavSessionId: 'S' LastKnownHeading: 45" + driving;
   const std::string chosen = "PathId: '12abc' RequestId: 9 NavSessionId: 'S'" + driving;
@@ -108,7 +108,7 @@ std::vector<Row> routeRows() {
   };
 }
 
-std::vector<Row> searchRows() {
+std::vector<RequestRow> searchRequests() {
   const std::string search =
       "PoiSearch {RequestId: 9 QueryString: 'tea' RelatedTransactionId: 'T' ";
   return {
@@ -157,7 +157,7 @@ std::vector<Row> searchRows() {
   };
 }
 
-std::vector<Row> serviceRows() {
+std::vector<RequestRow> serviceRequests() {
   const std::string traffic = " SegmentIndex: 1 EdgeIndex: 2 AlertID: ['a', 'b'] ";
   const std::string switches = "ShowTrafficCamera: true ShowSpeedTrap: false";
   const std::string crash = "FileName: 'f' FilePostfix: 'p' SendTime: 12345678901 LogData: '\\0'";
@@ -178,9 +178,9 @@ std::vector<Row> serviceRows() {
   };
 }
 
-std::vector<Row> rows() {
-  std::vector<Row> all = routeRows();
-  for (const auto& more : {searchRows(), serviceRows()})
+std::vector<RequestRow> rows() {
+  std::vector<RequestRow> all = routeRows();
+  for (const auto& more : {searchRequests(), serviceRequests()})
     all.insert(all.end(), more.begin(), more.end());
   return all;
 }
@@ -209,7 +209,7 @@ struct Requests : WithServer {
 };
 
 TEST_F(Requests, EachEventGoesOutAsItsMessageToItsAddress) {
-  for (const Row& row : rows()) {
+  for (const RequestRow& row : rows()) {
     SCOPED_TRACE(row.question.description());
     EXPECT_THAT(row.question.send().get(), testing::Not(IsEmpty()));
     EXPECT_EQ(server.requests().back().path, "/" + row.action);
@@ -224,19 +224,20 @@ TEST_F(Requests, EachEventGoesOutAsItsMessageToItsAddress) {
 
 TEST_F(Requests, EachIsAnsweredOnceWithItsFailureWhateverTheServerDoes) {
   const auto expectFailures = [&](QzUrl::ErrorCode code) {
-    for (const Row& row : rows()) {
+    for (const RequestRow& row : rows()) {
       std::string failure = row.failure;
       if (failure.ends_with('$')) failure.back() = static_cast<char>('0' + code);
       EXPECT_EQ(row.question.send().get(), row.question.spell({failure}))
           << code << ": " << row.question.description();
     }
   };
-  for (const Row& row : rows()) {
+  for (const RequestRow& row : rows()) {
     const std::string name = row.action.starts_with("Chunk") ? "Proto_Multi_Route" : row.action;
     server.serve(row.action, HttpReply::plain({{name, "\xff"}}));
   }
   expectFailures(QzUrl::FAILED);
-  for (const Row& row : rows()) server.serve(row.action, HttpReply::plain({{"ssoToken", "x"}}));
+  for (const RequestRow& row : rows())
+    server.serve(row.action, HttpReply::plain({{"ssoToken", "x"}}));
   expectFailures(QzUrl::FAILED);
   for (const auto& [fault, code] : {std::pair(Fault::Refuse, QzUrl::COULDNT_CONNECT),
                                     {Fault::Drop, QzUrl::UNSPECIFIED},

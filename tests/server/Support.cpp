@@ -9,6 +9,7 @@
 
 #include "foundation/util/FileSystem.h"
 #include "server/transport/NetworkManager.h"
+#include "support/Folders.h"
 
 namespace server_tests {
 namespace {
@@ -18,7 +19,8 @@ using namespace google::protobuf;
 struct Schemas {
   Schemas() {
     std::set<std::string> known;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(SCHEMAS)) {
+    for (const auto& entry :
+         std::filesystem::recursive_directory_iterator(support::buildPath("generated/messages"))) {
       if (entry.path().extension() != ".descriptors") continue;
       FileDescriptorSet files;
       files.ParseFromString(readFile(entry.path().string()));

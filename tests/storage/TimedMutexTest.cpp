@@ -10,9 +10,9 @@ using namespace std::chrono_literals;
 
 TEST(TimedMutex, GivesUpAfterItsTimeout) {
   Qz::Common::TimedMutex mutex;
-  const auto takenElsewhere = [&](std::chrono::milliseconds patience) {
-    return std::async(std::launch::async, [&mutex, patience] {
-      const std::unique_lock guard(mutex, patience);
+  const auto takenElsewhere = [&](std::chrono::milliseconds timeLimit) {
+    return std::async(std::launch::async, [&mutex, timeLimit] {
+      const std::unique_lock guard(mutex, timeLimit);
       return guard.owns_lock();
     });
   };

@@ -6,9 +6,9 @@
 
 namespace support {
 
-// Delivers what waits on the main bus, and what comes of it, on the calling thread.
-inline void deliverAll() {
-  while (Qz::EventManager::EventBus::getMain()->commandLoop.runNextCommand()) {
+// Delivers what waits on a bus, and what comes of it, on the calling thread.
+inline void deliverAll(Qz::EventManager::EventBus& bus = *Qz::EventManager::EventBus::getMain()) {
+  while (bus.commandLoop.runNextCommand()) {
   }
 }
 

@@ -8,6 +8,7 @@
 #include "renderer/proxies/NullProxyFactory.h"
 #include "renderer/proxies/QzMapResourceData.h"
 #include "renderer/text/QzMapGlyphData.h"
+#include "support/Folders.h"
 #include "support/TemporaryFolder.h"
 
 // Small sources for the renderer's tests, each for one thread at a time.
@@ -36,7 +37,7 @@ class Resources : public IQzMapResourceProxy {
     for (const Request& request : std::exchange(waiting, {})) RequestResourceSynchronously(request);
   }
 
-  std::string folder = RESOURCE_FOLDER;
+  std::string folder = resourcePath();
   std::map<std::string, std::string> files;  // an empty one is missing
   bool answersAtOnce = true;
   std::vector<Request> waiting;

@@ -7,6 +7,8 @@
 
 #include <stdexcept>
 
+#include "support/Folders.h"
+
 namespace support {
 namespace {
 
@@ -20,7 +22,8 @@ EGLDisplay openDisplay() {
   setenv("LIBGL_ALWAYS_SOFTWARE", "1", 0);
   // Tests run side by side already, and the sanitizers cannot see into the driver's threads.
   setenv("LP_NUM_THREADS", "0", 0);
-  setenv("MESA_SHADER_CACHE_DIR", SHADER_CACHE, 0);  // without a cache it has no program binaries
+  // Without a cache it has no program binaries.
+  setenv("MESA_SHADER_CACHE_DIR", buildPath("").c_str(), 0);
   EGLDisplay display =
       eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
   require(eglInitialize(display, nullptr, nullptr), "eglInitialize");

@@ -6,6 +6,7 @@
 
 #include "prompts/AudioManager.h"
 #include "rules/Assembler.h"
+#include "support/Folders.h"
 #include "support/TemporaryFolder.h"
 
 namespace support {
@@ -21,13 +22,14 @@ class TextClips : Qz::EventManager::EventHandlers<Qz::Events::Internal::GetTts>,
       : EventHandlers(Qz::EventManager::subscribeLater), folder_(folder) {
     namespace fs = std::filesystem;
     std::string error;
-    const auto wordings = rules::readWordings(GUIDANCE_SOURCES "/clips.txt", error).value();
+    const auto wordings =
+        rules::readWordings(sourcePath("resources/guidance/clips.txt"), error).value();
     for (const auto& [id, wording] : wordings)
       writeFile(folder + "/clips/" + std::to_string(id) + ".amr", clipOf(wording));
-    for (const fs::path& rule : fs::directory_iterator(GUIDANCE_SOURCES "/rules"))
+    for (const fs::path& rule : fs::directory_iterator(sourcePath("resources/guidance/rules")))
       writeFile(folder + "/rules/" + std::to_string(std::stoi(rule.filename())) + ".rbn",
                 rules::assemble(readFile(rule), wordings, error).value());
-    for (const fs::path& table : fs::directory_iterator(GUIDANCE_SOURCES "/streets"))
+    for (const fs::path& table : fs::directory_iterator(sourcePath("resources/guidance/streets")))
       writeFile(folder + "/ttsparser/en_US/" + table.filename().string(), readFile(table));
     joinBus();
   }

@@ -11,7 +11,7 @@ namespace region {
 namespace {
 
 // The words that records share, numbered as they first come.
-class Words {
+class WordTable {
  public:
   uint32_t number(uint32_t word) {
     const auto number = numbers_.try_emplace(word, static_cast<uint32_t>(words_.size()));
@@ -142,7 +142,7 @@ void addShortcutColumns(const Region& region, const Sets& sets, FeatureSet& set,
   linkUp(*records, sets, level);
   forbid(*records, shortcuts, region);
 
-  const auto words = std::make_shared<Words>();
+  const auto words = std::make_shared<WordTable>();
   std::vector<uint32_t> numbers;
   for (uint32_t i = 0; i < shortcuts.size(); ++i) {
     (*records)[i].length = shortcuts[i].length;
@@ -187,7 +187,7 @@ void addRoadColumns(const Region& region, const Sets& sets, FeatureSet& roads) {
   for (uint32_t id = 0; id < region.turns.size(); ++id)
     for (size_t i = 0; i < region.turns[id].roads.size(); ++i)
       forbid((*records)[region.turns[id].roads[i]], region.turns[id].forward[i], region, id, i);
-  Words words;
+  WordTable words;
   std::vector<uint32_t> numbers;
   for (uint32_t i = 0; i < region.roads.size(); ++i) {
     const Road& road = region.roads[i];

@@ -84,10 +84,10 @@ struct TrieNode {
   bool hasChildren = false, isEnd = false;
 };
 
-using Words = std::vector<std::string>;
+using SortedWords = std::vector<std::string>;
 
 // The nodes of the sorted words [first, last) that share a prefix of this length, children first.
-void addNodes(Words::const_iterator first, Words::const_iterator last, size_t prefix,
+void addNodes(SortedWords::const_iterator first, SortedWords::const_iterator last, size_t prefix,
               std::vector<TrieNode>& nodes) {
   while (first != last) {
     const char symbol = (*first)[prefix];
@@ -107,7 +107,7 @@ void addNodes(Words::const_iterator first, Words::const_iterator last, size_t pr
 
 std::string listTrie(const std::set<std::string>& words) {
   constexpr unsigned wide = 24;  // of a field that counts nodes or words
-  const Words sorted(words.upper_bound(""), words.end());
+  const SortedWords sorted(words.upper_bound(""), words.end());
   std::vector<TrieNode> nodes{{0, 0, static_cast<uint32_t>(sorted.size()), !sorted.empty()}};
   addNodes(sorted.begin(), sorted.end(), 0, nodes);
 

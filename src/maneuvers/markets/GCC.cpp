@@ -4,7 +4,7 @@
 namespace ruvadav {
 namespace {
 
-int pastSideRoad(const Junction& j) {
+int straightPastSideRoad(const Junction& j) {
   return j.turn <= 16 && j.allowed && j.allowed->roadType == road::sideRoad;
 }
 
@@ -50,7 +50,8 @@ int TEMPLATE_CONTINUE_GCC_0(const Junction& j) {
 }
 
 bool TemplateContinueGCC(const Junction& j) {
-  return applyFirst(j, {{TEMPLATE_CONTINUE_GCC_0}, {pastSideRoad}}) || TemplateContinueTA(j);
+  return applyFirst(j, {{TEMPLATE_CONTINUE_GCC_0}, {straightPastSideRoad}}) ||
+         TemplateContinueTA(j);
 }
 
 // The map calls it a fork. This rule and the next give a turn type.

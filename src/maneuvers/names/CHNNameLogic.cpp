@@ -15,16 +15,18 @@ std::size_t characterSize(char first) {
 }
 
 // The first word that begins with this character, or -1.
-int indexIn(std::span<const std::string_view> words, std::string_view character) {
+int indexByStart(std::span<const std::string_view> words, std::string_view character) {
   for (std::size_t i = 0; i < words.size(); ++i) {
     if (words[i].starts_with(character)) return static_cast<int>(i);
   }
   return -1;
 }
 
-int GetRoadDirect(std::string_view character) { return indexIn(chinese::directions, character); }
+int GetRoadDirect(std::string_view character) {
+  return indexByStart(chinese::directions, character);
+}
 bool IsRoadSuffix(std::string_view character) {
-  return indexIn(chinese::roadSuffixes, character) >= 0;
+  return indexByStart(chinese::roadSuffixes, character) >= 0;
 }
 
 }  // namespace
@@ -56,7 +58,7 @@ std::span<const std::string_view> CHNNameLogic::GetPoorNameTable() { return chin
 
 int CHNNameLogic::IsHighwayPrefix(std::string_view character) {
   static constexpr std::string_view prefixes[] = {"A", "G"};
-  return indexIn(prefixes, character);
+  return indexByStart(prefixes, character);
 }
 
 int CHNNameLogic::StandName(std::string& text) {

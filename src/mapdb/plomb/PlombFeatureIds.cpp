@@ -7,12 +7,10 @@ using PlombStringSpliter::Split;
 
 bool isAbsent(const FeatureId& id) { return id.featSet == noFeatSet || id.index == noFeatIndex; }
 
-uint32_t readIndex(std::string_view text) { return static_cast<uint32_t>(ReadPlombInt(text)); }
-
 // An empty first field or index means that there is no id.
 FeatureId readId(std::string_view featSet, std::string_view index) {
   if (featSet.empty() || index.empty()) return {};
-  return {static_cast<uint16_t>(ReadPlombInt(featSet)), readIndex(index)};
+  return {static_cast<uint16_t>(ReadPlombInt(featSet)), ReadPlombIndex(index)};
 }
 
 // "id:number"
@@ -28,7 +26,7 @@ bool readPair(std::string_view text, PlombFeatureId& id, int32_t& number) {
 bool PlombFeatureId::FromString(std::string_view text) {
   const auto pieces = Split(text, ',');
   if (pieces.size() != 2) return false;
-  id_ = {static_cast<uint16_t>(ReadPlombInt(pieces[0])), readIndex(pieces[1])};
+  id_ = {static_cast<uint16_t>(ReadPlombInt(pieces[0])), ReadPlombIndex(pieces[1])};
   return true;
 }
 

@@ -5,8 +5,6 @@ namespace {
 
 using PlombStringSpliter::Split;
 
-uint32_t readIndex(std::string_view text) { return static_cast<uint32_t>(ReadPlombInt(text)); }
-
 }  // namespace
 
 bool PlombPoint::FromString(std::string_view text) {
@@ -64,11 +62,11 @@ bool PlombBoundingBox::FromString(std::string_view text) {
 bool PlombPartialPolyline::FromString(std::string_view text) {
   const auto pieces = Split(text, ';');
   if (pieces.size() != 2) return false;
-  reference_ = readIndex(pieces[0]);
+  reference_ = ReadPlombIndex(pieces[0]);
   const auto ends = Split(pieces[1], ',');
   if (ends.size() != 2) return false;
-  begin_ = readIndex(ends[0]);
-  end_ = readIndex(ends[1]);
+  begin_ = ReadPlombIndex(ends[0]);
+  end_ = ReadPlombIndex(ends[1]);
   return true;
 }
 
@@ -81,11 +79,12 @@ bool PlombPartialPolygon::FromString(std::string_view text) {
   pairs_.clear();
   const auto pieces = Split(text, ';');
   if (pieces.size() != 5) return false;
-  reference_ = readIndex(pieces[0]);
+  reference_ = ReadPlombIndex(pieces[0]);
   cellType_ = static_cast<uint8_t>(ReadPlombInt(pieces[1]));
   if (!box_.FromString(pieces[2])) return false;
   if (!pieces[3].empty())
-    for (const std::string_view hole : Split(pieces[3], ',')) holes_.push_back(readIndex(hole));
+    for (const std::string_view hole : Split(pieces[3], ','))
+      holes_.push_back(ReadPlombIndex(hole));
   return pieces[4].empty() || EntryExitPairParser(pieces[4]);
 }
 
@@ -93,7 +92,7 @@ bool PlombPartialPolygon::EntryExitPairParser(std::string_view text) {
   for (const std::string_view piece : Split(text, '|')) {
     const auto ends = Split(piece, ',');
     if (ends.size() != 2) return false;
-    pairs_.push_back({readIndex(ends[0]), readIndex(ends[1])});
+    pairs_.push_back({ReadPlombIndex(ends[0]), ReadPlombIndex(ends[1])});
   }
   return true;
 }

@@ -54,6 +54,9 @@ bool Restore(std::string& text);
 // Numbers as these texts hold them. Reading ends at the first byte that does not belong; no number
 // is 0, and one beyond 32 bits the nearest bound.
 int32_t ReadPlombInt(std::string_view text);
+inline uint32_t ReadPlombIndex(std::string_view text) {
+  return static_cast<uint32_t>(ReadPlombInt(text));
+}
 double ReadPlombDouble(std::string_view text);
 std::string WritePlombDouble(double value);  // 10 significant digits
 

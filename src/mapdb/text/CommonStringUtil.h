@@ -11,6 +11,7 @@ namespace Qz::MapDb {
 namespace CommonStringUtil {
 
 inline char tolower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
+inline bool isDigit(char c) { return c >= '0' && c <= '9'; }
 inline bool IsSpace(char c) { return c == '\t' || c == '\n' || c == '\r' || c == ' '; }
 
 // Replace the words; empty pieces are left out.

@@ -18,7 +18,7 @@ constexpr Direction directions[] = {
     {"NORTHBOUND", "NB"}, {"SOUTHBOUND", "SB"}, {"EASTBOUND", "EB"}, {"WESTBOUND", "WB"},
 };
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
+using CommonStringUtil::isDigit;
 
 std::string_view trimmed(std::string_view text) {
   while (!text.empty() && CommonStringUtil::IsSpace(text.front())) text.remove_prefix(1);

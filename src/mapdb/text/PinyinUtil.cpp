@@ -5,6 +5,7 @@
 
 #include "mapdb/common/LittleEndian.h"
 #include "mapdb/common/Utf8Case.h"
+#include "mapdb/text/CommonStringUtil.h"
 #include "mapdb/text/GeocodeStringUtils.h"
 
 namespace Qz::MapDb {
@@ -32,7 +33,7 @@ uint16_t codeOf(std::string_view wide) {
 }
 
 bool isLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
+using CommonStringUtil::isDigit;
 
 }  // namespace
 

@@ -14,7 +14,7 @@ constexpr int maxHeadingDiff = 44;
 constexpr int farFromBifurcation = 200;  // 1e-5 degree
 constexpr int goodFixesOffRoad = 3;
 constexpr int gpsCalibsToEndWarmUp = 60;
-constexpr double jumpDistance = 20;  // 1e-5 degree
+constexpr double gpsJumpDistance = 20;  // 1e-5 degree
 constexpr int jumpReports = 9;
 constexpr int matchInterval = 8;
 
@@ -141,7 +141,7 @@ bool QzCalibrator::IsWarmUpOver(const QzMatchHistory& history) const {
 }
 
 bool QzCalibrator::CheckGpsJump(const QzGPSData& gps, const QzGPSData& previousGps) {
-  if (previousGps.HasPosition() && DistanceInUnits(gps, previousGps) >= jumpDistance)
+  if (previousGps.HasPosition() && DistanceInUnits(gps, previousGps) >= gpsJumpDistance)
     m_nJumpAge = 0;
   if (m_nJumpAge >= 0 && ++m_nJumpAge > jumpReports) m_nJumpAge = -1;
   return m_nJumpAge >= 0;

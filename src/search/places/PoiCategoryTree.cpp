@@ -10,7 +10,7 @@
 namespace micro {
 namespace {
 
-constexpr size_t longestLine = 255;
+constexpr size_t longestCategoryLine = 255;
 
 int32_t StrToCategoryID(std::string_view text) {
   return text.empty() ? PoiCategoryNode::noId : Qz::MapDb::ReadPlombInt(text);
@@ -21,7 +21,7 @@ int32_t StrToCategoryID(std::string_view text) {
 int PoiCategoryTree::Initialize(const std::string& path) {
   items_.clear();
   bool isHeader = true;
-  const bool isRead = forEachLine(path, longestLine, [&](std::string_view line) {
+  const bool isRead = forEachLine(path, longestCategoryLine, [&](std::string_view line) {
     if (!std::exchange(isHeader, false)) AddToCategoryNodeTable(line);
   });
   std::ranges::stable_sort(

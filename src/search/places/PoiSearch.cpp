@@ -14,7 +14,6 @@ using Db::Relevance;
 using Symbol::RECORD_TYPE_POI;
 
 constexpr int32_t leastScore = 75;  // of a name that shares too few words with the text
-constexpr double metresPerDegree = 111111.111111;
 constexpr double firstHalfSide = mileInDegrees / 6, longestPath = 50 * mileInDegrees;
 
 void setRelevance(PoiInfoForSort& candidate, const Relevance& relevance) {

@@ -10,6 +10,7 @@
 namespace micro {
 
 inline constexpr double mileInDegrees = 0.014484096;
+inline constexpr double metresPerDegree = 111111.111111;
 
 // The squared distance, with the longitudes shrunk as the latitude asks.
 double Distance2(const BaseDoubleLatLon& a, const BaseDoubleLatLon& b);

@@ -54,7 +54,6 @@ bool isUsable(const ServicePoiQuery::Path& path, double width) {
 
 // The middle of the box around a path, and half its width in metres.
 std::pair<BaseDoubleLatLon, double> circleOf(const ServicePoiQuery::Path& path) {
-  constexpr double metresPerDegree = 111111.111111;
   const auto [south, north] = std::ranges::minmax(path, {}, &BaseDoubleLatLon::lat);
   const auto [west, east] = std::ranges::minmax(path, {}, &BaseDoubleLatLon::lon);
   return {{(south.lat + north.lat) / 2, (west.lon + east.lon) / 2},

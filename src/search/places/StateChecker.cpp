@@ -11,9 +11,9 @@
 namespace micro {
 namespace {
 
-constexpr size_t longestLine = 253;
+constexpr size_t longestStateLine = 253;
 constexpr double marginDegrees = 0.0005;
-constexpr double latitudePerMetre = 0.00001, metresPerDegree = 111111.1;
+constexpr double latitudePerMetre = 0.00001, metresPerEquatorDegree = 111111.1;
 
 // At the poles a radius spans any number of degrees.
 int32_t cellOf(double degrees) {
@@ -29,7 +29,7 @@ std::pair<int32_t, int32_t> createRange(double centre, double half) {
 }  // namespace
 
 bool StateChecker::Initialize(const std::string& path) {
-  const bool isRead = forEachLine(path, longestLine, [this](std::string_view line) {
+  const bool isRead = forEachLine(path, longestStateLine, [this](std::string_view line) {
     if (std::string_view lat, lon; takeField(line, ',', lat) && takeField(line, ',', lon))
       cells_.push_back({Qz::MapDb::ReadPlombInt(lat), Qz::MapDb::ReadPlombInt(lon)});
   });
@@ -40,7 +40,7 @@ bool StateChecker::Initialize(const std::string& path) {
 bool StateChecker::InsideQC(double latitude, double longitude, int32_t radius) const {
   const auto [south, north] = createRange(latitude, radius * latitudePerMetre);
   const auto [west, east] = createRange(
-      longitude, radius / std::cos(latitude * std::numbers::pi / 180) / metresPerDegree);
+      longitude, radius / std::cos(latitude * std::numbers::pi / 180) / metresPerEquatorDegree);
   for (int32_t row = south; row <= north; ++row) {
     const auto cell = std::ranges::lower_bound(cells_, IdLatLon{row, west});
     if (cell == cells_.end()) break;

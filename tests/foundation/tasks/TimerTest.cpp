@@ -10,13 +10,13 @@ namespace {
 using Qz::Foundation::Task;
 using Qz::Foundation::Timer;
 
-constexpr uint32_t hour = 3600 * 1000;
+constexpr uint32_t hourMs = 3600 * 1000;
 
 TEST(Timer, CallsBackInOrderOfDueTimes) {
   std::string order;
   std::promise<void> last;
   Timer timer;
-  timer.Schedule([&] { order += "never"; }, hour, nullptr);
+  timer.Schedule([&] { order += "never"; }, hourMs, nullptr);
   timer.Schedule([&] { order += "c", last.set_value(); }, 300, nullptr);
   timer.Schedule([&] { order += "a"; }, 20, nullptr);
   timer.Schedule([&] { order += "b"; }, 100, nullptr);
@@ -38,8 +38,8 @@ TEST(Timer, CallsNotBeforeTheDelayHasPassed) {
 TEST(Timer, CancelsOneEntryAtATime) {
   const auto task = std::make_shared<Task>();
   Timer timer;
-  timer.Schedule([] {}, hour, task);
-  timer.Schedule([] {}, hour, task);
+  timer.Schedule([] {}, hourMs, task);
+  timer.Schedule([] {}, hourMs, task);
   EXPECT_FALSE(timer.Cancel(std::make_shared<Task>()));
   EXPECT_FALSE(timer.Cancel(nullptr));
   EXPECT_TRUE(timer.Cancel(task));
@@ -50,7 +50,7 @@ TEST(Timer, CancelsOneEntryAtATime) {
 TEST(Timer, DropsItsEntriesWhenItStops) {
   const auto task = std::make_shared<Task>();
   Timer timer;
-  timer.Schedule([] { FAIL(); }, hour, task);
+  timer.Schedule([] { FAIL(); }, hourMs, task);
   timer.Stop();
   EXPECT_EQ(task.use_count(), 1);
   timer.Schedule([] { FAIL(); }, 1, task);

@@ -9,6 +9,7 @@
 #include "messages/car/ConnectorEvents.h"
 #include "messages/public/NavigationSDKBase/ApplicationLifecycleEvents.h"
 #include "platform/Log.h"
+#include "support/Folders.h"
 
 namespace whole_system {
 namespace {
@@ -39,9 +40,10 @@ struct Schemas {
   };
 
   Schemas() {
-    std::set<std::string> paths{SCHEMA_DESCRIPTIONS "/car/CarConnectEvents.descriptors"};
-    for (const auto& entry :
-         std::filesystem::directory_iterator(SCHEMA_DESCRIPTIONS "/public/NavigationSDKBase"))
+    std::set<std::string> paths{
+        support::buildPath("generated/messages/car/CarConnectEvents.descriptors")};
+    for (const auto& entry : std::filesystem::directory_iterator(
+             support::buildPath("generated/messages/public/NavigationSDKBase")))
       if (const std::string path = entry.path();
           path.ends_with("Events.descriptors") && !path.ends_with("RecognitionEvents.descriptors"))
         paths.insert(path);

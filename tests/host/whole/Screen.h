@@ -5,6 +5,7 @@
 
 #include "mapview/OGLMapService.h"
 #include "messages/public/NavigationSDKBase/MapViewEvents.h"
+#include "support/Folders.h"
 #include "support/MainBus.h"
 #include "support/Surface.h"
 
@@ -20,7 +21,8 @@ class Screen {
   // The renderer's resources appear in the storage folder.
   explicit Screen(const std::string& storageFolder) {
     for (const std::string name : {"/config", "/fonts", "/models", "/shaders", "/textures"})
-      std::filesystem::create_directory_symlink(RESOURCE_FOLDER + name, storageFolder + name);
+      std::filesystem::create_directory_symlink(support::resourcePath() + name,
+                                                storageFolder + name);
     makeEngine();
     map_->StartBuildThread(5);
   }

@@ -205,7 +205,7 @@ TEST(EnumLzTrie, FewPositionsStandForManyWords) {
 }
 
 template <typename Trie>
-void searchDamaged(const std::string& good) {
+void searchDamagedEnums(const std::string& good) {
   support::feedDamaged(good, [](const std::string& damaged) {
     Trie trie;
     if (!trie.Init(raw(damaged), damaged.size())) return;
@@ -220,12 +220,12 @@ void searchDamaged(const std::string& good) {
 }
 
 TEST(EnumTrie, SurvivesDamage) {
-  searchDamaged<BinEnumTrie>(bytes(fourWords));
+  searchDamagedEnums<BinEnumTrie>(bytes(fourWords));
   for (const Compressed& test : compressed)
-    searchDamaged<BinEnumLzTrie>(
+    searchDamagedEnums<BinEnumLzTrie>(
         compress(static_cast<uint32_t>(test.words.size()), test.positions));
   // Two pointers to each other.
-  searchDamaged<BinEnumLzTrie>(compress(1, {run(2, 1), run(2, 0)}));
+  searchDamagedEnums<BinEnumLzTrie>(compress(1, {run(2, 1), run(2, 0)}));
 }
 
 TEST(EnumTrie, LoadsFromAFile) {

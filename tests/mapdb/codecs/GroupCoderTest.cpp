@@ -10,7 +10,7 @@ namespace {
 
 using support::bytes;
 
-GroupDecoder decoderOf(const std::string& table) {
+GroupDecoder groupDecoderOf(const std::string& table) {
   return {reinterpret_cast<const uint8_t*>(table.data()), table.size()};
 }
 
@@ -67,7 +67,7 @@ TEST(GroupCoder, ReadsBackWhatItWrites) {
     histogram[values.back()] += static_cast<uint32_t>(i & 15) + 1;
   }
   const Coded coded = code(values, histogram);
-  const GroupDecoder decoder = decoderOf(coded.table);
+  const GroupDecoder decoder = groupDecoderOf(coded.table);
   std::vector<int32_t> read(values.size());
   BitSpan in(coded.bits);
   EXPECT_TRUE(decoder.FromBitsSeq(in, read.size(), read.data()));
@@ -94,14 +94,14 @@ TEST(GroupDecoder, ReadsStoredTables) {
   int32_t value = 0;
   const std::string number = bytes("fe ff ff ff");
   BitSpan whole(number);
-  EXPECT_TRUE(decoderOf(plain).FromBits(whole, value));
+  EXPECT_TRUE(groupDecoderOf(plain).FromBits(whole, value));
   EXPECT_EQ(value, -2);
 
   const std::string codes = bytes("0e");  // 0 and 11, then 1
   BitSpan in(codes);
-  EXPECT_TRUE(decoderOf(two).FromBits(in, value));
+  EXPECT_TRUE(groupDecoderOf(two).FromBits(in, value));
   EXPECT_EQ(value, 13);
-  EXPECT_TRUE(decoderOf(two).FromBits(in, value));
+  EXPECT_TRUE(groupDecoderOf(two).FromBits(in, value));
   EXPECT_EQ(value, -1);
   EXPECT_EQ(in.position(), 4u);
 
@@ -116,7 +116,7 @@ TEST(GroupDecoder, TellsOnlyOfCodesThatStandForNoGroup) {
     BitSpan in(codes);
     in.skip(skipped);
     testing::internal::CaptureStdout();
-    EXPECT_FALSE(decoderOf(table).FromBits(in, value));
+    EXPECT_FALSE(groupDecoderOf(table).FromBits(in, value));
     EXPECT_TRUE(in.failed());
     return testing::internal::GetCapturedStdout();
   };
@@ -127,7 +127,7 @@ TEST(GroupDecoder, TellsOnlyOfCodesThatStandForNoGroup) {
 
 TEST(GroupDecoder, SurvivesDamage) {
   support::feedDamaged(bytes(twoGroups), [](const std::string& damaged) {
-    const GroupDecoder decoder = decoderOf(damaged);
+    const GroupDecoder decoder = groupDecoderOf(damaged);
     const std::string codes = bytes("0e 55 ff 00");
     BitSpan in(codes);
     int32_t values[8];

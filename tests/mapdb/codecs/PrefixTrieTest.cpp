@@ -7,7 +7,7 @@ namespace {
 
 using Numbers = std::vector<uint32_t>;
 
-PrefixTrie fourWords() {
+PrefixTrie trieOfFourWords() {
   PrefixTrie trie;
   for (const auto& [word, weight] :
        {std::pair{"jebb", 1u}, {"je", 1u}, {"jebad", 2u}, {"jeba", 5u}})
@@ -16,7 +16,7 @@ PrefixTrie fourWords() {
 }
 
 TEST(PrefixTrie, CompletesWords) {
-  const PrefixTrie trie = fourWords();
+  const PrefixTrie trie = trieOfFourWords();
   for (const auto& [query, expected] :
        {std::pair{"jeb", Numbers{1, 2, 3, 4}}, {"jeba", {2, 3}}, {"jebaf", {2}}, {"jf", {}}}) {
     Numbers numbers;
@@ -31,7 +31,7 @@ TEST(PrefixTrie, CompletesWords) {
 }
 
 TEST(PrefixTrie, CountsWordsAndWeights) {
-  PrefixTrie trie = fourWords();
+  PrefixTrie trie = trieOfFourWords();
   EXPECT_EQ(trie.GetWordCount(), 4u);
   EXPECT_EQ(trie.GetTotalWeight(), 9u);
   EXPECT_TRUE(trie.AddWord("jeba", 3));

@@ -9,6 +9,7 @@
 #include "mapdb/common/OrvikMemoryFile.h"
 #include "mapdb/files/OrvikEnv.h"
 #include "mapdb/query/TestPlugins.h"
+#include "support/Folders.h"
 #include "support/TemporaryFolder.h"
 
 namespace {
@@ -63,7 +64,8 @@ TEST(AttrMgrTest, OnlySharedLibrariesCountAsPlugins) {
 
 TEST(AttrMgrTest, ALibrarysPluginsAreRegistered) {
   const support::TemporaryFolder folder;
-  std::filesystem::copy_file(LOADABLE_PLUGIN, folder.path("a.so"));
+  std::filesystem::copy_file(support::buildPath("tests/mapdb/libloadable_plugin.so"),
+                             folder.path("a.so"));
   const std::string config = folder.path("config.xml");
   support::writeFile(config, "<OrvikEnv><AttrMgr path=\"" + folder.path() + "\"/></OrvikEnv>");
   EncodingInfo wanted;

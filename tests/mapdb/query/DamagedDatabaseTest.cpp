@@ -14,7 +14,7 @@ namespace {
 using namespace small_database;
 using namespace test_plugins;
 
-std::string points(std::initializer_list<int> numbers) {
+std::string countedPoints(std::initializer_list<int> numbers) {
   return u8({static_cast<int>(numbers.size() / 2)}) + u16(numbers);
 }
 
@@ -70,19 +70,20 @@ TEST_P(DamagedDatabaseTest, NeverReadsWhatIsNotThere) {
       .columns = {{"Bits", "TestBits"},
                   {"ShapeLine", "TestLine"},
                   {"Partial Polyline", "TestLinePart"}},
-      .features = {{0, behindBits(points({10, 10, 50, 150}))},
+      .features = {{0, behindBits(countedPoints({10, 10, 50, 150}))},
                    {1, u8({3, 0, 1})},
                    {1, u8({3, 1, 2})},
-                   {0, behindBits(points({10, 50, 20, 50, 30, 50})), 0xFFFFFFFE}},
+                   {0, behindBits(countedPoints({10, 50, 20, 50, 30, 50})), 0xFFFFFFFE}},
       .masks = {"\x03", "\x04"},
       .twoLevels = GetParam()};
   const FeatureSet areas{
       .type = "AF",
       .kind = 2,
       .columns = {{"ShapeRing", "TestArea"}, {"Partial Polygon", "TestAreaPart"}},
-      .features = {{0, u8({1, 4}) + points({10, 10, 10, 90, 90, 90, 90, 10})},
+      .features = {{0, u8({1, 4}) + countedPoints({10, 10, 10, 90, 90, 90, 90, 10})},
                    {1, u8({2, 1}) + u16({0, 0, 50, 50}) + u8({1, 1, 1, 3, 1})},
-                   {0, u8({2, 4, 7}) + points({0, 0, 0, 99, 99, 99, 99, 0, 9, 9, 12, 9, 9, 12})}},
+                   {0, u8({2, 4, 7}) +
+                           countedPoints({0, 0, 0, 99, 99, 99, 99, 0, 9, 9, 12, 9, 9, 12})}},
       .masks = {"\x01", "\x02"},
       .twoLevels = GetParam()};
   const std::string good = dataFile({lines, areas}, std::string("\1\0n\0v\0", 6));

@@ -11,6 +11,8 @@
 
 namespace CPNL::Test {
 
+constexpr int onRoute = NAV_STATUS_ROAD | NAV_STATUS_ROUTE | NAV_STATUS_ALIGNED;
+
 inline double distanceOf(Place a, Place b) {
   return std::hypot(a.east - b.east, a.north - b.north);
 }

@@ -11,8 +11,6 @@ namespace {
 using namespace CPNL;
 using namespace CPNL::Test;
 
-constexpr int onRoute = NAV_STATUS_ROAD | NAV_STATUS_ROUTE | NAV_STATUS_ALIGNED;
-
 class Engine : public testing::Test {
  protected:
   ~Engine() override { engine.SetUser(nullptr, 0); }

@@ -8,8 +8,6 @@ namespace {
 using namespace CPNL;
 using namespace CPNL::Test;
 
-constexpr int onRoute = NAV_STATUS_ROAD | NAV_STATUS_ROUTE | NAV_STATUS_ALIGNED;
-
 class SmallDrive : public testing::Test {
  protected:
   SmallDrive() {

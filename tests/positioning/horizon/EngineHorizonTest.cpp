@@ -13,7 +13,7 @@ namespace CPNL::Test {
 
 namespace {
 
-void setRoute(Passenger& passenger) {
+void giveRoute(Passenger& passenger) {
   TxRouteManager& routes = passenger.GetRouteManager();
   TJunction::setRoute(routes);
   for (const auto& [id, edge] : routes.GetEdges()) edge->m_pAdas.reset(new TxEdgeAdas());
@@ -31,7 +31,7 @@ TEST(EngineHorizon, FollowsTheRouteRoundTheCornerAndSurvivesANewOne) {
 
   Drive drive({{-1000, 0}, {0, 0}, {0, -300}}, 10);
   const auto begin = [&] {
-    setRoute(passenger);
+    giveRoute(passenger);
     engine.SetUser(&passenger, NE_MODE_TILES | NE_MODE_ROUTES);
     const TxVehicleLocation start = drive.fix();
     const auto lock = passenger.Lock();

@@ -7,6 +7,7 @@
 #include "renderer/images/QzImageCodecs.h"
 #include "renderer/models/QzMapModel.h"
 #include "renderer/shaders/QzMapShaderPack.h"
+#include "support/Folders.h"
 
 namespace {
 
@@ -15,7 +16,7 @@ using namespace Qz::math;
 using support::looksLike;
 
 std::string shipped(const std::string& name) {
-  return support::readFile(RESOURCE_FOLDER "/" + name);
+  return support::readFile(support::resourcePath(name));
 }
 
 QzBitmap textureNamed(const std::string& name) {

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "renderer/draw/Colours.h"
 #include "renderer/draw/QzMapTileMesh.h"
 #include "renderer/proxies/QzMapStatistics.h"
 #include "support/DrawnMap.h"
@@ -10,8 +11,6 @@ namespace {
 
 using namespace support;
 using testing::Not;
-
-constexpr Rgba ground{0xeb, 0xe6, 0xdc}, water{0x8f, 0xb2, 0xe0}, yellow{255, 255, 0};
 
 // A half-width of 1 is 2.3 pixels.
 constexpr const char* styles = R"({

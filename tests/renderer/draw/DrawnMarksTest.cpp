@@ -1,4 +1,5 @@
 #include "../camera/TestView.h"
+#include "renderer/draw/Colours.h"
 #include "renderer/draw/QzMapSkyDomeRenderer.h"
 #include "renderer/models/Model.h"
 #include "renderer/scene/QzMapEphemeris.h"
@@ -13,10 +14,8 @@ namespace {
 using namespace support;
 using testing::Not;
 
-constexpr Rgba ground{0xeb, 0xe6, 0xdc}, yellow{255, 255, 0};
-
 // Every picture is yellow, every text red, every halo green.
-constexpr const char* styles = R"({
+constexpr const char* markStyles = R"({
   "view": {"default_zoom": 2},
   "flat_labels": {"default": {"text_color": "#ff0000ff", "outline_color": "#00ff00ff",
                               "render_size": 20}},
@@ -59,7 +58,7 @@ struct Extent {
 
 struct DrawnMarks : testing::Test {
   explicit DrawnMarks(const char* engineJson = "{}")
-      : map({.viewJson = styles, .engineJson = engineJson}) {
+      : map({.viewJson = markStyles, .engineJson = engineJson}) {
     map.data->resources->files = {{"textures/yellow.png", imageFile(yellow)},
                                   {"textures/blue.png", imageFile(blue)}};
   }

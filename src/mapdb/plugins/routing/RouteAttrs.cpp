@@ -247,7 +247,7 @@ void RouteAttrs::takeWord() {
   record_.roadType = static_cast<uint8_t>(RoadType.get(word_));
   record_.subRoadType = static_cast<uint8_t>(SubRoadType.get(word_));
   record_.trafficFlow = static_cast<uint8_t>(TrafficFlow.get(word_));
-  record_.driveSide = static_cast<uint8_t>(DriveSide.get(word_));
+  record_.driveSide = static_cast<uint8_t>(BaseEdgeCombinedAttrs::DriveSide.get(word_));
   record_.isThroughTraffic = ThroughTraffic.get(word_);
   record_.isToll = Toll.get(word_);
   record_.isHov = Hov.get(word_);
@@ -312,7 +312,7 @@ void fcShortcutAttrs::takeWord() {
   record_.speed = static_cast<uint8_t>(Speed.get(word_));
   record_.functionClass = static_cast<uint8_t>(FunctionClass.get(word_));
   record_.trafficFlow = static_cast<uint8_t>(TrafficFlow.get(word_));
-  record_.driveSide = static_cast<uint8_t>(DriveSide.get(word_));
+  record_.driveSide = static_cast<uint8_t>(ShortcutCombinedAttrs::DriveSide.get(word_));
   record_.isThroughTraffic = ThroughTraffic.get(word_);
   record_.isToll = Toll.get(word_);
   record_.isFerry = Ferry.get(word_);

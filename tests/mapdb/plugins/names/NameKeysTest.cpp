@@ -44,7 +44,7 @@ class NameKeys : public testing::Test {
 };
 
 constexpr auto exact = QueryType::Exact, prefix = QueryType::Prefix;
-constexpr uint32_t anywhere = noFeatIndex;
+constexpr uint32_t anyArea = noFeatIndex;
 const std::string noDictionary =
     u16(0) + u32(Codes<char>({'A'}, '?').table().size(), Codes<uint16_t>({0}, 1).table().size()) +
     Codes<char>({'A'}, '?').table() + Codes<uint16_t>({0}, 1).table();
@@ -67,14 +67,14 @@ TEST_F(NameKeys, FindStreetsOfAnArea) {
 
 TEST_F(NameKeys, FindStreetsAnywhere) {
   open("SingleName", 0x3080000, tries + sized(region::listTrie(all)));
-  EXPECT_THAT(findStreet(prefix, "Oak", anywhere), ElementsAre(0x80000002, 0x80000003));
-  EXPECT_THAT(findStreet(exact, "Oak", anywhere), ElementsAre(0x80000002));
-  EXPECT_THAT(findStreet(prefix, "PINES", anywhere), ElementsAre(0x80000004));
-  EXPECT_THAT(findStreet(exact, "ASH", anywhere), ElementsAre());
+  EXPECT_THAT(findStreet(prefix, "Oak", anyArea), ElementsAre(0x80000002, 0x80000003));
+  EXPECT_THAT(findStreet(exact, "Oak", anyArea), ElementsAre(0x80000002));
+  EXPECT_THAT(findStreet(prefix, "PINES", anyArea), ElementsAre(0x80000004));
+  EXPECT_THAT(findStreet(exact, "ASH", anyArea), ElementsAre());
   EXPECT_THAT(find("no street query"), ElementsAre());
 
   open("SingleName", 0x3070100, tries);
-  EXPECT_THAT(findStreet(prefix, "Oak H", anywhere), ElementsAre(0xFFFFD002));
+  EXPECT_THAT(findStreet(prefix, "Oak H", anyArea), ElementsAre(0xFFFFD002));
   EXPECT_THAT(findStreet(prefix, "Oak H", 3), ElementsAre(0x3002));
 }
 
@@ -82,7 +82,7 @@ TEST_F(NameKeys, FindStreetsByTheirLatinSpelling) {
   open("SingleName", 0x3050000,
        tries + sized(enumTrie({"XJ", "XT"})) + sized(multiTrie({{3, {"XJ"}}})));
   EXPECT_THAT(findStreet(prefix, "oak", 3, 24), ElementsAre(0x3001, 0x3002));
-  EXPECT_THAT(findStreet(prefix, "oak", anywhere, 24), ElementsAre(0xFFFFD002, 0xFFFFD003));
+  EXPECT_THAT(findStreet(prefix, "oak", anyArea, 24), ElementsAre(0xFFFFD002, 0xFFFFD003));
   EXPECT_THAT(findStreet(prefix, "N oak", 3, 24), ElementsAre());  // names stay as they are
   EXPECT_THAT(findStreet(prefix, "xj", 3, 24, 1), ElementsAre(0x3003));
   EXPECT_THAT(findStreet(prefix, "x", 4, 24, 1), ElementsAre(0xFFFFD005, 0xFFFFD006));
@@ -95,14 +95,14 @@ TEST_F(NameKeys, EndAtTheLimit) {
   open("SingleName", 0x3080000,
        noDictionary + sized(enumTrie(many)) + sized(multiTrie({{3, many}})) +
            sized(region::listTrie(many)));
-  for (const uint32_t area : {3u, 4u, anywhere})
+  for (const uint32_t area : {3u, 4u, anyArea})
     EXPECT_EQ(findStreet(prefix, "A", area).size(), AttrKeys::mostKeys);
 }
 
-const std::string countries = u32(2) + zeroEnded({"US", "CA"});  // CA is number 0
+const std::string twoCountries = u32(2) + zeroEnded({"US", "CA"});  // CA is number 0
 
 // Cities 1 to 3 share the number 0; 10 and 11 the number 2.
-const Words cities = {"A", "B", "C", "D", "E", "F", "G", "H", "I", "SAN DIEGO", "SAN JOSE"};
+const Words elevenCities = {"A", "B", "C", "D", "E", "F", "G", "H", "I", "SAN DIEGO", "SAN JOSE"};
 
 TEST_F(NameKeys, FindAdminAreasByFieldsOfTheirKeys) {
   const std::string states = sized(multiTrie({{1, {"MAINE", "MARYLAND"}}}));
@@ -110,7 +110,7 @@ TEST_F(NameKeys, FindAdminAreasByFieldsOfTheirKeys) {
     return country << 30 | state << 24 | city << 14;
   };
   open("AdminInfo", 0x3020000,
-       countries + states + sized(lzTrie(cities)) + sized(lzTrie({"WEST"})));
+       twoCountries + states + sized(lzTrie(elevenCities)) + sized(lzTrie({"WEST"})));
   EXPECT_THAT(find("2,!!"), ElementsAre(key(0, 63, 1023), key(1, 63, 1023)));
   EXPECT_THAT(find("2,FR!!"), ElementsAre());
   EXPECT_THAT(find("2,US!!"), ElementsAre(key(1, 1, 1023), key(1, 2, 1023)));
@@ -127,7 +127,7 @@ TEST_F(NameKeys, FindAdminAreasByFieldsOfTheirKeys) {
   const auto wideKey = [](uint32_t country, uint32_t state, uint32_t city) {
     return country << 27 | state << 19 | city;
   };
-  open("AdminInfo", 0x3030000, countries + states + sized(enumTrie(cities)));
+  open("AdminInfo", 0x3030000, twoCountries + states + sized(enumTrie(elevenCities)));
   EXPECT_THAT(find("2,!!"), ElementsAre(0x7FFFFFF, 0xFFFFFFF));
   EXPECT_THAT(find("2,US!!MAINE"), ElementsAre(wideKey(1, 1, 0x7FFFF)));
   EXPECT_THAT(find("1,US!SAN JOSE!MAINE"), ElementsAre(wideKey(1, 1, 2)));
@@ -138,7 +138,7 @@ TEST_F(NameKeys, FindAdminAreasByTheNumbersOfTheirNames) {
     return country << 27 | state << 18 | city;
   };
   open("MultiLangAdmin", 0x3000101,
-       countries + u32(0) + sized(multiTrie({{1, {"MAINE\x01\x07", "MARYLAND\x01\x05"}}})) +
+       twoCountries + u32(0) + sized(multiTrie({{1, {"MAINE\x01\x07", "MARYLAND\x01\x05"}}})) +
            sized(enumTrie({"San Diego\x01\x0A", "San Jose\x01\x0B", "San\x01\x14"})) + u32(0));
   EXPECT_THAT(find("2,!!"), ElementsAre(key(0, 0, 0), key(1, 0, 0)));
   EXPECT_THAT(find("2,US!!"), ElementsAre(key(1, 5, 0), key(1, 7, 0)));
