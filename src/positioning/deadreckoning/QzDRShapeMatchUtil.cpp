@@ -5,6 +5,7 @@
 
 #include "positioning/deadreckoning/QzDRMath.h"
 #include "positioning/geometry/QzMath.h"
+#include "positioning/model/Distance.h"
 
 namespace CPNL {
 
@@ -14,10 +15,6 @@ constexpr size_t traceSize = 5;
 constexpr double minMove = 3;  // 1e-5 degree
 constexpr double minScore = 0.7;
 constexpr int maxDissimilar = 4;
-
-double Distance(const TxVehicleLocation& a, const TxVehicleLocation& b) {
-  return QzMath::distance_DM5(a.m_nLat, a.m_nLon, b.m_nLat, b.m_nLon);
-}
 
 int Bearing(const TxVehicleLocation& from, const TxVehicleLocation& to) {
   return QzMath::CalHeading(from.m_nLat, from.m_nLon, to.m_nLat, to.m_nLon);
@@ -35,7 +32,7 @@ void Append(QzDRShapeMatchUtil::Trace& trace, const TxVehicleLocation& location,
 // How far a fix lies beside the matched line of travel.
 double Offset(const TxVehicleLocation& gps, const TxVehicleLocation& match) {
   const int angle = QzMath::CalDeltaHeading(Bearing(gps, match), match.m_nHeading);
-  return Distance(gps, match) * std::sin(QzDRMath::DegreeToRadians(angle));
+  return DistanceBetween(gps, match) * std::sin(QzDRMath::DegreeToRadians(angle));
 }
 
 // Of the pieces from index - 1 to index. Adds the offsets of both ends to a sum that is 0, and else
@@ -51,7 +48,7 @@ double DoPartShapeMatch(const QzDRShapeMatchUtil::Trace& gps,
   const double direction = (60 - std::min(turned, 60)) / 60.0 + 0.01;
 
   const auto [shorter, longer] =
-      std::minmax({Distance(gpsFrom, gpsTo), Distance(matchFrom, matchTo)});
+      std::minmax({DistanceBetween(gpsFrom, gpsTo), DistanceBetween(matchFrom, matchTo)});
   const double length = shorter < longer ? shorter / longer + 0.01 : 1;
 
   const double offsetFrom = Offset(gpsFrom, matchFrom);
@@ -77,7 +74,7 @@ void QzDRShapeMatchUtil::CheckGPSMMTraceSimilarity(const TxVehicleLocation& gps,
                                                    TxVehicleLocation& match, bool& similar,
                                                    double& distance) {
   if (!m_GpsTrace.empty()) {
-    if (gps.m_nSpeed <= 0 || Distance(gps, m_GpsTrace.back()) < minMove) return;
+    if (gps.m_nSpeed <= 0 || DistanceBetween(gps, m_GpsTrace.back()) < minMove) return;
     if (SamePlace(match, m_MMTrace.back())) PredictMMLocation(match);
   }
   // The match lags a fix behind.

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "positioning/geometry/QzMath.h"
+#include "positioning/model/Distance.h"
 
 namespace CPNL {
 
@@ -21,10 +22,6 @@ constexpr double mostStrides = 4;    // of the second one's length; else the fir
 int NoiseOf(const TxVehicleLocation& fix) {
   constexpr int least = 15, most = 40, unknownError = 0xFFFF;
   return fix.m_nErrSize == unknownError ? least : std::clamp(2 * fix.m_nErrSize, least, most);
-}
-
-double DistanceOf(const TxLocation& a, const TxLocation& b) {
-  return QzMath::distance_DM5(a.m_nLat, a.m_nLon, b.m_nLat, b.m_nLon);
 }
 
 // Whether the way before says nothing about the course from here on: after a gap in the fixes, and
@@ -45,7 +42,7 @@ bool CourseEstimator::Complete(TxVehicleLocation& fix) {
     m_Departure.reset();
     m_bMoves = false;
   }
-  const bool jumps = !m_vTrail.empty() && DistanceOf(m_vTrail.back(), fix) > NoiseOf(fix);
+  const bool jumps = !m_vTrail.empty() && DistanceBetween(m_vTrail.back(), fix) > NoiseOf(fix);
   const std::optional<Course> course = Track(fix);
   if (course && fix.m_nSpeed == 0 && !RefutesStanding(*course, fix)) return jumps;
   m_bMoves = course.has_value();
@@ -66,8 +63,8 @@ bool CourseEstimator::Complete(TxVehicleLocation& fix) {
 bool CourseEstimator::RefutesStanding(const Course& course, const TxVehicleLocation& fix) {
   const std::optional<TxLocation> before = std::exchange(m_Departure, course.from);
   if (m_bMoves) return true;
-  const double way = before ? DistanceOf(*before, fix) : 0;
-  if (way > twoStrides * NoiseOf(fix) && way < mostStrides * DistanceOf(course.from, fix))
+  const double way = before ? DistanceBetween(*before, fix) : 0;
+  if (way > twoStrides * NoiseOf(fix) && way < mostStrides * DistanceBetween(course.from, fix))
     return true;
   m_vTrail = {fix};
   return false;
@@ -75,13 +72,14 @@ bool CourseEstimator::RefutesStanding(const Course& course, const TxVehicleLocat
 
 std::optional<CourseEstimator::Course> CourseEstimator::Track(const TxVehicleLocation& fix) {
   const auto from = std::find_if(m_vTrail.rbegin(), m_vTrail.rend(), [&](const auto& earlier) {
-    return earlier.m_nSecTimeTag < fix.m_nSecTimeTag && DistanceOf(earlier, fix) > NoiseOf(fix);
+    return earlier.m_nSecTimeTag < fix.m_nSecTimeTag &&
+           DistanceBetween(earlier, fix) > NoiseOf(fix);
   });
   std::optional<Course> course;
   if (from != m_vTrail.rend()) {
     const double seconds = static_cast<double>(fix.m_nSecTimeTag) - from->m_nSecTimeTag;
     const int heading = QzMath::CalHeading(from->m_nLat, from->m_nLon, fix.m_nLat, fix.m_nLon);
-    const double speed = std::round(10 * DistanceOf(*from, fix) / seconds);
+    const double speed = std::round(10 * DistanceBetween(*from, fix) / seconds);
     course = {static_cast<int16_t>(heading % 360), std::clamp(speed, 1.0, fastest), *from};
     m_vTrail.erase(m_vTrail.begin(), seconds > longestBaseline ? m_vTrail.end() : from.base() - 1);
   }

@@ -4,16 +4,13 @@
 #include <cmath>
 
 #include "positioning/geometry/QzMath.h"
+#include "positioning/model/Distance.h"
 
 namespace CPNL {
 
 namespace {
 
 constexpr double minCourseSpeed = 64;  // 7 m/s: below it two fixes tell no course
-
-double JumpBetween(const TxLocation& a, const TxLocation& b) {
-  return QzMath::distance_DM5(a.m_nLat, a.m_nLon, b.m_nLat, b.m_nLon);
-}
 
 // Whether a step along one axis is the one that the velocity predicts, within a third of it.
 bool IsExpected(double step, int velocity, int seconds) {
@@ -35,7 +32,7 @@ void LocationJumpDetecter::UpdateGPS(const TxVehicleLocation& fix) {
   if (seconds < 0) seconds = 1;
   const double reach = m_LastFix.m_nErrSize + fix.m_nErrSize +
                        std::trunc((fix.m_nSpeed + m_LastFix.m_nSpeed) * seconds / 10);
-  m_bJump = seconds <= m_nMaxGap && JumpBetween(m_LastFix, fix) > reach;
+  m_bJump = seconds <= m_nMaxGap && DistanceBetween(m_LastFix, fix) > reach;
   if (m_bJump) return;
   if (fix.m_nSecTimeTag > m_LastFix.m_nSecTimeTag) LatchHeading(fix);
   m_LastFix = fix;
@@ -45,7 +42,7 @@ void LocationJumpDetecter::LatchHeading(const TxVehicleLocation& fix) {
   const double speed = m_LastFix.m_nSpeed;
   if (speed < minCourseSpeed)
     m_nLatchedHeading = fix.m_nHeading;
-  else if (speed > minCourseSpeed && JumpBetween(m_LastFix, fix) > 0.07 * speed)
+  else if (speed > minCourseSpeed && DistanceBetween(m_LastFix, fix) > 0.07 * speed)
     m_nLatchedHeading =
         QzMath::CalHeading(m_LastFix.m_nLat, m_LastFix.m_nLon, fix.m_nLat, fix.m_nLon);
 }
