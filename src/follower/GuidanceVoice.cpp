@@ -1,6 +1,8 @@
 #include "follower/GuidanceVoice.h"
 
 #include <algorithm>
+#include <cctype>
+#include <tuple>
 
 #include "follower/route/LogLine.h"
 #include "follower/route/Shapes.h"
@@ -42,6 +44,20 @@ int32_t headingAtStartOf(const Segment& segment) {
     }
   }
   return -1;
+}
+
+// The number and the letter, which is 1 for "A" and 0 for none. "1B" stands in the name alone; of
+// "48A-B", which parts farther on, the number is enough.
+std::pair<int32_t, int32_t> exitOf(const Segment& segment) {
+  const std::string& name = segment.exitName;
+  const size_t end = std::min(name.find_first_not_of("0123456789"), name.size());
+  int32_t number = segment.exitNumber;
+  if (end == 0 || (number != -1 && name.substr(0, end) != std::to_string(number)))
+    return {number, 0};
+  Common::Util::StrToInt(name.substr(0, end), number);
+  const int letter =
+      end + 1 == name.size() ? std::toupper(static_cast<unsigned char>(name[end])) : 0;
+  return {number, letter >= 'A' && letter <= 'Z' ? letter - 'A' + 1 : 0};
 }
 
 // The host's clips come by their ids alone.
@@ -159,13 +175,13 @@ GuidanceVoice::Prompt GuidanceVoice::BuildNormalComposeParam(int32_t segmentInde
   prompt.infoAudio = current->infoAudio;
   prompt.tightTurn = current->endsInTightTurn();
   prompt.turnType = current->turnType;
-  prompt.exitNumber = current->exitNumber;
+  std::tie(prompt.exitNumber, prompt.exitLetter) = exitOf(*current);
 
   if (const Segment* next = route->segment(segmentIndex + 1)) {
     prompt.nextDataAudio = next->dataAudio;
     prompt.nextTightTurn = next->endsInTightTurn();
     prompt.nextTurnType = next->turnType;
-    prompt.nextExitNumber = next->exitNumber;
+    std::tie(prompt.nextExitNumber, prompt.nextExitLetter) = exitOf(*next);
     if (beginsWithBadClip(next->dataAudio))
       Common::Util::log_error(agentTag, "PlayVoiceGuidance() bad segment audio!", true);
   }
@@ -248,11 +264,10 @@ void GuidanceVoice::RetrieveTrafficSummaryAudios(const Events::Internal::Traffic
   }
 }
 
-void GuidanceVoice::synthesizeStreetNames(Route& route) {
+void GuidanceVoice::synthesizeStreetNames(Route& route, std::optional<int32_t> turnInto) {
   const auto audio = manager();
   if (!audio) return;
   const auto isUnspoken = [](const AudioData& clip) { return clip.isTts && clip.data.empty(); };
-  std::optional<int32_t> turnInto;
   for (const auto& segment : route.segments) {
     if (!segment->displayStreetName.empty())
       segment->dataAudio = audio->BuildTTSAudioNode(turnInto, segment->displayStreetName);

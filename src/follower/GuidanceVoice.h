@@ -29,8 +29,9 @@ class GuidanceVoice {
   void PlaySpeedTrap(int32_t distance);
   void PlayIncident(int32_t distance, int32_t type, const ClipEvents& street,
                     const ClipEvents& location, int32_t laneClosed);
-  // Has the street names of a route spoken that the set doesn't hold yet.
-  void synthesizeStreetNames(Route& route);
+  // Has the street names of a route spoken that the set doesn't hold yet. `turnInto` leads into its
+  // first segment.
+  void synthesizeStreetNames(Route& route, std::optional<int32_t> turnInto);
   void RetrieveTrafficSummaryAudios(const Events::Internal::TrafficSegment& segment);
   void forgetClips();
   void silence();

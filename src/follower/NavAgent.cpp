@@ -193,9 +193,11 @@ bool NavAgent::IsRouteRetreived(int32_t routeId) const {
   return parts_->routes.GetRouteById(routeId) != nullptr;
 }
 
-bool NavAgent::GetRouteSummary(DerUvo::Events::RouteSummary& summary) const {
+bool NavAgent::GetRouteSummary(DerUvo::Events::RouteSummary& summary,
+                               std::optional<int32_t> routeId) const {
   const auto lock = parts_->lockRoutes();
-  return summarizeRoute(*parts_, summary);
+  const int32_t id = routeId.value_or(parts_->position.routeId);
+  return summarizeRoute(*parts_, parts_->routes.GetRouteById(id), summary);
 }
 
 int32_t NavAgent::GetCurrentRouteLength() const {
@@ -260,7 +262,7 @@ bool NavAgent::IsFutureEdge(int32_t edgeId) const { return GetSegmentIdByEdgeId(
 
 Point NavAgent::GetCurrentPoint() const {
   const auto lock = parts_->lockRoutes();
-  return GetPointOnCurrentEdge(parts_->position.index.point);
+  return parts_->position.GetCurrentPoint();
 }
 
 Point NavAgent::GetPointOnCurrentEdge(int32_t index) const {

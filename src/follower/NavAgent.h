@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -98,8 +99,10 @@ class NavAgent : public std::enable_shared_from_this<NavAgent> {
 
   // ---- The routes and the vehicle's place on them. Metres and seconds; -1 for unknown.
   bool IsRouteRetreived(int32_t routeId) const;
-  // False while a part of the route is missing. Without a route the summary stays as it is.
-  bool GetRouteSummary(DerUvo::Events::RouteSummary& summary) const;
+  // Of the current route unless another one is named. False while a part of it is missing. Without
+  // a route the summary stays as it is.
+  bool GetRouteSummary(DerUvo::Events::RouteSummary& summary,
+                       std::optional<int32_t> routeId = {}) const;
   int32_t GetCurrentRouteLength() const;
   int32_t GetDistanceToDestination() const;
   float GetTimeToDestination() const;
@@ -112,7 +115,7 @@ class NavAgent : public std::enable_shared_from_this<NavAgent> {
   // Of the vehicle's edge and those ahead.
   int32_t GetSegmentIdByEdgeId(int32_t edgeId) const;
   bool IsFutureEdge(int32_t edgeId) const;
-  // 0, 0 for none.
+  // The vehicle's place, and a point of its edge's shape; 0, 0 for none.
   Point GetCurrentPoint() const;
   Point GetPointOnCurrentEdge(int32_t index) const;
   // Along the route; negative for a point of the vehicle's edge that lies just behind it.

@@ -17,11 +17,15 @@ void set(Location location, const Point& point) {
   location.setLatitude(point.latitude).setLongitude(point.longitude);
 }
 
+bool isDriven(const FollowerState& state, const Route& route) {
+  return state.navigationMode == NavigationMode::Guidance && &route == state.position.route();
+}
+
 void addTime(const FollowerState& state, const Route& route, RouteSummary& summary) {
   const Segment* first = route.segment(0);
-  if (state.navigationMode == NavigationMode::Guidance)
+  if (isDriven(state, route))
     summary.setTotalTimeInSeconds(Messages::cutToInt(state.position.GetTimeToDestination()));
-  else if (state.navigationMode == NavigationMode::StaticRoute && first)
+  else if (state.navigationMode != NavigationMode::NoRoute && first)
     summary.setTotalTimeInSeconds(
         Messages::cutToInt(first->timeToDestination + first->secondsFor(first->lengthInMeters, 0)));
 }
@@ -66,8 +70,7 @@ void addTurns(const FollowerState& state, const Route& route, const PointOfInter
     if (endsOnAirport && i == legs - 1) continue;
     RouteTurn turn = summary.addTurn();
     if (i > 0) turn.setTurnType(RouteTurnType{route.segment(i - 1)->turnType});
-    if (state.navigationMode == NavigationMode::Guidance && i == state.position.index.segment)
-      turn.setCurrentLeg(true);
+    if (isDriven(state, route) && i == state.position.index.segment) turn.setCurrentLeg(true);
     if (i < legs)
       describeLeg(*route.segment(i), turn);
     else
@@ -83,8 +86,7 @@ PointOfInterest destinationOf(const FollowerState& state) {
   return destination;
 }
 
-bool summarizeRoute(const FollowerState& state, RouteSummary& summary) {
-  const Route* route = state.position.route();
+bool summarizeRoute(const FollowerState& state, const Route* route, RouteSummary& summary) {
   if (!route) return true;
   const PointOfInterest destination = destinationOf(state);
   summary.setRouteName(std::to_string(route->routeId));
@@ -98,7 +100,7 @@ bool summarizeRoute(const FollowerState& state, RouteSummary& summary) {
 
 void publishRouteSummary(const FollowerState& state) {
   RouteSummary summary;
-  const bool isFinished = summarizeRoute(state, summary);
+  const bool isFinished = summarizeRoute(state, state.position.route(), summary);
   if (summary.turnCount() > 0) state.service->UpdateRouteSummary(summary, isFinished);
 }
 

@@ -91,13 +91,21 @@ void Session::leaveRoute() {
   voice_.forgetClips();
 }
 
-Routes Session::PrepareRouteData(const RouteEvents& events, bool buildStreetAudio) {
+// A later piece begins with the turn at the end of what its route already has.
+Routes Session::PrepareRouteData(const RouteEvents& events, bool buildStreetAudio, bool isLater) {
+  const auto lastTurn = [this](int32_t routeId) -> std::optional<int32_t> {
+    const std::lock_guard lock(state_.routes.lock);
+    const Route* route = state_.routes.GetRouteById(routeId);
+    if (!route || route->segments.empty()) return std::nullopt;
+    return route->segments.back()->turnType;
+  };
   Routes routes;
   for (const auto& event : events) {
     Route& route = *routes.emplace_back(std::make_shared<Route>());
     route.FromRoute(event);
     for (const auto& segment : route.segments) segment->CalculateThresholds();
-    if (buildStreetAudio) voice_.synthesizeStreetNames(route);
+    if (buildStreetAudio)
+      voice_.synthesizeStreetNames(route, isLater ? lastTurn(route.routeId) : std::nullopt);
   }
   return routes;
 }
@@ -176,7 +184,7 @@ void Session::StartAccelerator() {
 // ---- What comes later of a route
 
 void Session::AppendSegments(const RouteEvents& events, bool dataSource2, bool complete) {
-  const Routes pieces = PrepareRouteData(events, dataSource2);
+  const Routes pieces = PrepareRouteData(events, dataSource2, true);
   const std::lock_guard lock(state_.routes.lock);
   passOn(state_.routes.MergeRoute(pieces, complete));
 }

@@ -40,7 +40,7 @@ class Session : public NavEngineAdapterListener,
  private:
   void GotNotification(const NavEngineNotification& notification) override;
 
-  Routes PrepareRouteData(const RouteEvents& events, bool buildStreetAudio);
+  Routes PrepareRouteData(const RouteEvents& events, bool buildStreetAudio, bool isLater = false);
   // These need the process lock.
   void leaveRoute();
   void StartNewRoute(const std::function<Routes()>& takeIn, bool isAudioReady);

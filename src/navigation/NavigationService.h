@@ -74,11 +74,13 @@ class NavigationService final
           Public::StopNavigationResponse, Public::NavigationStatus, Public::NavigationDeviation,
           Public::NavigationDeviationError, Public::SpeedLimitExceeded, Public::CancelLimitExceeded,
           Public::VehiclePosition, Public::Guidance, Public::VoiceGuidancePlayNotification,
-          Public::SwitchBacklight, Public::RegisterNetworkStatusUpdate, Internal::GetRoutePlan,
-          Internal::StartNavigation, Internal::NavigateUsingRoute, Internal::AvoidIncidentAhead,
-          Internal::Reroute, Internal::GetEdges, Internal::DynamicAvoidSegment,
-          Internal::DynamicMinimizeDelay, Internal::StaticAvoidSegment,
-          Internal::StaticMinimizeDelay, Internal::SearchAlongInfo,
+          Public::SwitchBacklight, Public::RegisterNetworkStatusUpdate,
+          Public::CancelRoutePlanRequest, Public::CancelStartNavigationRequest,
+          Public::CancelNavigateUsingRouteRequest, Public::CancelAvoidIncidentAheadRequest,
+          Internal::GetRoutePlan, Internal::StartNavigation, Internal::NavigateUsingRoute,
+          Internal::AvoidIncidentAhead, Internal::Reroute, Internal::GetEdges,
+          Internal::DynamicAvoidSegment, Internal::DynamicMinimizeDelay,
+          Internal::StaticAvoidSegment, Internal::StaticMinimizeDelay, Internal::SearchAlongInfo,
           Internal::GetBillBoardAdsRequest, Internal::ReportMISLog> {
  public:
   // The adapter is the follower's: see NavAgent::CreateInstance.
@@ -144,13 +146,13 @@ class NavigationService final
   bool RequestRerouting(const std::vector<NavLocation>& fixes, const Internal::Route& route,
                         bool onboardRoute, bool completeRoute) override;
   bool IsStaticRoute() const;
-  bool accept(const OpenRequest& request, const char* name);
+  bool accept(OpenRequest& request, const char* name);
   template <typename Question, typename Request>
-  Question openSession(const Request& request, SessionState state);
+  Question openSession(const Request& request, const OpenRequest& open, SessionState state);
   Internal::NavigateUsingRoute usingRouteRequest(const std::string& routeName, int32_t id,
                                                  const Public::NavigationParameters& parameters);
   void fetchForSummary(const std::string& routeName);
-  void reportGettingRoute();
+  void reportGettingRoute(const TripParameters& trip);
   // These two are false when there is no fix. The host's positions go before our own.
   template <typename Question>
   bool addFixes(Question& question, const std::vector<Public::Position>& positions = {});
@@ -178,7 +180,10 @@ class NavigationService final
             const std::optional<std::string>& text = {}, const std::string& logDetail = {});
   template <typename Error>
   void forwardError(OpenRequests::Kinds kinds, const Error& error, const char* name);
-  void withdraw(OpenRequest::Kind kind, SessionState stateWhileOpen);
+  template <typename Cancel>
+  void withdraw(const Cancel& cancel, OpenRequest::Kind kind, SessionState stateWhileOpen);
+  template <typename Cancel>
+  void passOn(const Cancel& cancel, const OpenRequest& request);
   void endSession();
   void StopNavigation(bool stoppedByUser);
 
@@ -245,6 +250,7 @@ class NavigationService final
   SessionState m_sessionState = SessionIdle;
   bool m_sessionActive = false;   // routes are wanted
   bool hasRoute_ = false;         // one has come since the last stop
+  bool isDriving_ = false;        // and it is to be followed, not looked at
   bool m_useStaticRoute = false;  // a planned route is being looked at
   bool m_networkLost = false;
   int32_t m_betterRouteReqId = 0;  // only an answer with this id counts

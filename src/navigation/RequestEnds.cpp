@@ -20,9 +20,10 @@ std::optional<std::string> textOf(const Error& error) {
   return valueIf(error.hasErrorString(), error.getErrorString());
 }
 
-// A cancel counts when it has an id, whichever that is.
+// A cancel counts when it has an id, whichever that is, unless we sent it.
 template <typename Cancel>
 bool counts(const Cancel& cancel, const char* name) {
+  if (OpenRequests::isOurs(cancel.getRequestId())) return false;
   debug("Receive Client::", name,
         " requestId=", cancel.hasRequestId() ? std::to_string(cancel.getRequestId()) : "none");
   return cancel.hasRequestId();
@@ -39,7 +40,7 @@ void NavigationService::fail(const OpenRequest& request,
   const auto send = [&](auto error, const char* name, const char* codeLabel = " error = ") {
     if (code) error.setError(*code);
     if (text) error.setErrorString(*text);
-    if constexpr (requires { error.hasRequestId(); }) error.setRequestId(request.id);
+    if constexpr (requires { error.hasRequestId(); }) error.setRequestId(request.hostId);
     broadcast(error);
     debug("Send Client::", name, logDetail, ServiceLog::reason(error, codeLabel));
   };
@@ -101,9 +102,19 @@ void NavigationService::handle(const Internal::NavigationDeviationError& error) 
 
 // ---- Cancels. The data layer hears them itself.
 
+// But it knows a request without an id by one of ours. With metadata, the event stays in the core.
+template <typename Cancel>
+void NavigationService::passOn(const Cancel&, const OpenRequest& request) {
+  if (request.id == request.hostId) return;
+  EventManager::EventMetadata metadata;
+  broadcast(Cancel().setRequestId(request.id), metadata);
+}
+
 // The session ends with the request that opened it, unless a drive or another request needs it.
-void NavigationService::withdraw(OpenRequest::Kind kind, SessionState stateWhileOpen) {
-  requests_.abandon({kind});
+template <typename Cancel>
+void NavigationService::withdraw(const Cancel& cancel, OpenRequest::Kind kind,
+                                 SessionState stateWhileOpen) {
+  for (const OpenRequest& request : requests_.abandon({kind})) passOn(cancel, request);
   if (m_sessionState != stateWhileOpen) return;
   m_sessionState = SessionIdle;
   m_sessionActive = hasRoute_ || !requests_.isEmpty();
@@ -111,23 +122,23 @@ void NavigationService::withdraw(OpenRequest::Kind kind, SessionState stateWhile
 
 void NavigationService::handle(const Public::CancelRoutePlanRequest& cancel) {
   if (counts(cancel, "CancelRoutePlanRequest"))
-    withdraw(OpenRequest::RoutePlan, SessionPlanningRoute);
+    withdraw(cancel, OpenRequest::RoutePlan, SessionPlanningRoute);
 }
 
 void NavigationService::handle(const Public::CancelStartNavigationRequest& cancel) {
   if (counts(cancel, "CancelStartNavigationRequest"))
-    withdraw(OpenRequest::StartNavigation, SessionStartingNavigation);
+    withdraw(cancel, OpenRequest::StartNavigation, SessionStartingNavigation);
 }
 
 void NavigationService::handle(const Public::CancelNavigateUsingRouteRequest& cancel) {
   if (!counts(cancel, "CancelNavigateUsingRouteRequest")) return;
-  requests_.close({OpenRequest::UsingRoute});
+  if (const auto request = requests_.close({OpenRequest::UsingRoute})) passOn(cancel, *request);
   if (m_sessionState == SessionRequestingRoute) m_sessionState = SessionRouteReady;
 }
 
 void NavigationService::handle(const Public::CancelAvoidIncidentAheadRequest& cancel) {
-  if (counts(cancel, "CancelAvoidIncidentAheadRequest"))
-    requests_.close({OpenRequest::AvoidIncident});
+  if (!counts(cancel, "CancelAvoidIncidentAheadRequest")) return;
+  if (const auto request = requests_.close({OpenRequest::AvoidIncident})) passOn(cancel, *request);
 }
 
 // ---- Stops
@@ -186,7 +197,7 @@ void NavigationService::StopNavigation(bool stoppedByUser) {
   trip_.set({});
   drivenTrip_.set({});
   m_sessionState = SessionIdle;
-  hasRoute_ = false;
+  hasRoute_ = isDriving_ = false;
   m_useStaticRoute = false;
   m_requestingEdges = false;
 }

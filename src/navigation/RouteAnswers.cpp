@@ -53,6 +53,11 @@ bool beginsRoute(const Internal::NavigationResponse& answer) {
          answer.hasSegmentsChunkStartIndex() && answer.getSegmentsChunkStartIndex() == 0;
 }
 
+// Other answers without routes bring guidance or tiles.
+bool lacksItsRoute(const Internal::NavigationResponse& answer) {
+  return answer.hasDataSource() && answer.routesCount() == 0;
+}
+
 bool continuesTrip(OpenRequest::Kind kind) {
   return kind == OpenRequest::AvoidIncident || kind == OpenRequest::Reroute;
 }
@@ -78,7 +83,7 @@ void NavigationService::handle(const Internal::RoutePlanResponse& answer) {
   const auto request = requests_.close({OpenRequest::RoutePlan}, requestIdOf(answer));
   if (!request)
     return ServiceLog::error("No matched request for the response: Internal::RoutePlanResponse");
-  if (answer.getStatus() != 0)
+  if (answer.getStatus() != 0 || answer.routesCount() == 0)
     return fail(*request, Public::NAVIGATION_ERROR_CODE_FAILED,
                 valueIf(answer.hasStatusString(), answer.getStatusString()),
                 ServiceLog::text(" status = ", answer.getStatus()));
@@ -86,7 +91,9 @@ void NavigationService::handle(const Internal::RoutePlanResponse& answer) {
   m_sessionState = SessionRouteReady;
   if (answer.hasNavSessionId()) adoptSession(answer.getNavSessionId());
   Public::RoutePlanResponse response;
-  response.setStatus(success).setRequestId(request->id).setStatusString(answer.getStatusString());
+  response.setStatus(success)
+      .setRequestId(request->hostId)
+      .setStatusString(answer.getStatusString());
   std::string routes;
   for (const Internal::RouteSummary& route : answer.allRoutes()) {
     const Public::RouteSummary planned = plannedRoute(route.getRouteSummary());
@@ -139,14 +146,15 @@ void NavigationService::handle(const Internal::NavigationResponse& response) {
   debug("Receive Internal::NavigationResponse begin requestId=", response.getRequestId());
   const int32_t status = response.getStatus();
   const bool isNewRoute = beginsRoute(response);
+  const bool hasFailed = status != 0 || lacksItsRoute(response);
   std::optional<OpenRequest> request;
-  if (isNewRoute || status != 0)
+  if (isNewRoute || hasFailed)
     request =
         requests_.close({OpenRequest::StartNavigation, OpenRequest::UsingRoute,
                          OpenRequest::AvoidIncident, OpenRequest::Reroute, OpenRequest::Summary},
                         requestIdOf(response));
 
-  if (status != 0 || !m_sessionActive) {
+  if (hasFailed || !m_sessionActive) {
     if (request)
       fail(*request, errorOfStatus(request->kind, status),
            valueIf(response.hasStatusMessage(), response.getStatusMessage()),
@@ -166,13 +174,18 @@ void NavigationService::takeRoutes(RouteAnswer answer) {
       answer.request ? answer.request->kind == OpenRequest::Summary : m_useStaticRoute;
   if (answer.request && !continuesTrip(answer.request->kind)) drivenTrip_.set(trip_.get());
   answer.isStatic = isForSummary || drivenTrip_.get().getIsStaticNavigation();
+  // What was asked for before the host chose this route must not take its place.
+  if (answer.request && !isForSummary && answer.request->kind != OpenRequest::Reroute) {
+    requests_.abandon({OpenRequest::Reroute});
+    for (const OpenRequest& summary : requests_.abandon({OpenRequest::Summary}))
+      fail(summary, Public::NavigationErrorCode_3);
+  }
   if (answer.isNewRoute) {
     m_sessionState = SessionNavigating;
     hasRoute_ = true;
+    isDriving_ = !answer.isStatic;
+    if (isDriving_) m_useStaticRoute = false;
   }
-  // What was asked for before the host chose this route must not take its place.
-  if (answer.request && !isForSummary && answer.request->kind != OpenRequest::Reroute)
-    requests_.abandon({OpenRequest::Reroute, OpenRequest::Summary});
   handOver([this, answer] { HandleRouteResponseTask(answer); });
 }
 
@@ -247,7 +260,7 @@ void NavigationService::announceRoute(const OpenRequest& request,
     broadcast(event.setStatus(success)
                   .setStatusString(response.getStatusMessage())
                   .setRouteName(routeName)
-                  .setRequestId(request.id));
+                  .setRequestId(request.hostId));
     debug("Send Client::", name, " ", routeName);
   };
   switch (request.kind) {
@@ -256,7 +269,7 @@ void NavigationService::announceRoute(const OpenRequest& request,
     case OpenRequest::AvoidIncident:
       return confirm(Public::AvoidIncidentAheadResponse(), "AvoidIncidentAheadResponse");
     case OpenRequest::UsingRoute:
-      return confirmUsingRoute(routeName, request.id);
+      return confirmUsingRoute(routeName, request.hostId);
     case OpenRequest::Reroute: {
       NavAgentStatus status;
       status.deviation = deviationToCurrentRoute();

@@ -64,7 +64,8 @@ void addRouteLocations(Event& event, const std::vector<Point>& points) {
 
 void NavigationService::UpdateNavigationStatus(NavAgentStatus status) {
   if (auto& event = status.navigationStatus) {
-    if (Public::PointOfInterest place; drivenTrip_.GetDestination(place))
+    if (Public::PointOfInterest place;
+        !event->hasDestination() && drivenTrip_.GetDestination(place))
       event->setDestination(place);
     toFile("Send Client::NavigationStatus ", describe(*event));
     broadcast(*event);

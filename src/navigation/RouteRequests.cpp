@@ -3,6 +3,7 @@
 #include "navigation/NavigationService.h"
 #include "navigation/session/EventFields.h"
 #include "navigation/session/ServiceLog.h"
+#include "navigation/traffic/FollowedRoute.h"
 #include "navigation/traffic/TrafficSummary.h"
 
 namespace Qz::Navigation {
@@ -52,14 +53,15 @@ bool NavigationService::IsStaticRoute() const {
          trip_.get().getIsStaticNavigation();
 }
 
-bool NavigationService::accept(const OpenRequest& request, const char* name) {
+bool NavigationService::accept(OpenRequest& request, const char* name) {
   if (requests_.open(request)) return true;
   ServiceLog::error("Previous request not finished for ", name);
   return false;
 }
 
 template <typename Question, typename Request>
-Question NavigationService::openSession(const Request& request, SessionState state) {
+Question NavigationService::openSession(const Request& request, const OpenRequest& open,
+                                        SessionState state) {
   const Public::NavigationParameters parameters = request.getNav();
   trip_.set(parameters);
   if (!hasRoute_) drivenTrip_.set(parameters);
@@ -75,7 +77,7 @@ Question NavigationService::openSession(const Request& request, SessionState sta
       .setLastKnownHeading(heading != -1 ? Messages::cutToInt(heading)
                                          : m_locationProvider.GetLastKnownHeading())
       .setNavSessionId(m_navSessionId)
-      .setRequestId(request.getRequestId());
+      .setRequestId(open.id);
   return question;
 }
 
@@ -100,22 +102,24 @@ bool NavigationService::addVehicle(Question& question) {
   return addFixes(question);
 }
 
-void NavigationService::reportGettingRoute() {
+void NavigationService::reportGettingRoute(const TripParameters& trip) {
   NavAgentStatus status;
-  status.navigationStatus.emplace().setStatus(Public::NAVIGATION_ROUTE_STATUS_CODE_GETTING_ROUTE);
+  auto& event = status.navigationStatus.emplace();
+  event.setStatus(Public::NAVIGATION_ROUTE_STATUS_CODE_GETTING_ROUTE);
+  if (Public::PointOfInterest place; trip.GetDestination(place)) event.setDestination(place);
   UpdateNavigationStatus(std::move(status));
 }
 
 // ---- Plan and start
 
 void NavigationService::handle(const Public::RoutePlanRequest& request) {
-  const OpenRequest open{OpenRequest::RoutePlan, request.getRequestId()};
+  OpenRequest open{OpenRequest::RoutePlan, request.getRequestId()};
   const Public::NavigationParameters parameters = request.getNav();
   debug("Receive Client::RoutePlanRequest requestId=", open.id,
         " isStatic=", parameters.getIsStaticNavigation(), describePositions(parameters));
   if (!accept(open, "Client::RoutePlanRequest")) return;
 
-  auto plan = openSession<Internal::GetRoutePlan>(request, SessionPlanningRoute);
+  auto plan = openSession<Internal::GetRoutePlan>(request, open, SessionPlanningRoute);
   if (!IsStaticRoute()) {
     if (!addFixes(plan, listOf(parameters.allRecentPositions()))) return fail(open, originUnknown);
     if (parameters.waypointsCount() == 0) return fail(open, Public::NAVIGATION_ERROR_CODE_FAILED);
@@ -128,15 +132,15 @@ void NavigationService::handle(const Public::RoutePlanRequest& request) {
 }
 
 void NavigationService::handle(const Public::StartNavigationRequest& request) {
-  const OpenRequest open{OpenRequest::StartNavigation, request.getRequestId()};
+  OpenRequest open{OpenRequest::StartNavigation, request.getRequestId()};
   const Public::NavigationParameters parameters = request.getNav();
   debug("Receive Client::StartNavigationRequest requestId=", open.id,
         " isStatic=", parameters.getIsStaticNavigation(),
         " routestyle=", parameters.getComputationMode(), describePositions(parameters));
   if (!accept(open, "Client::StartNavigationRequest")) return;
 
-  auto start = openSession<Internal::StartNavigation>(request, SessionStartingNavigation);
-  reportGettingRoute();
+  auto start = openSession<Internal::StartNavigation>(request, open, SessionStartingNavigation);
+  reportGettingRoute(trip_);
   if (!IsStaticRoute() && !addFixes(start, listOf(parameters.allRecentPositions())))
     return fail(open, originUnknown);
   broadcast(start);
@@ -148,7 +152,7 @@ void NavigationService::handle(const Public::StartNavigationRequest& request) {
 Internal::NavigateUsingRoute NavigationService::usingRouteRequest(
     const std::string& routeName, int32_t id, const Public::NavigationParameters& parameters) {
   m_sessionState = SessionRequestingRoute;
-  reportGettingRoute();
+  reportGettingRoute(trip_);
   Internal::NavigateUsingRoute question;
   question.setPathId(routeName)
       .setRequestId(id)
@@ -159,16 +163,15 @@ Internal::NavigateUsingRoute NavigationService::usingRouteRequest(
 }
 
 void NavigationService::handle(const Public::NavigateUsingRouteRequest& request) {
-  const OpenRequest open{OpenRequest::UsingRoute, request.getRequestId()};
+  OpenRequest open{OpenRequest::UsingRoute, request.getRequestId()};
   debug("Receive Client::NavigateUsingRouteRequest requestId=", open.id);
   if (!accept(open, "Client::NavigateUsingRouteRequest")) return;
   m_useStaticRoute = false;
 
   const std::string& name = request.getRouteName();
-  if (m_navAgent->IsRouteRetreived(routeIdOfName(name)) &&
-      m_navAgent->GetNavigationMode() != NavigationMode::StaticRoute) {
+  if (isDriving_ && FollowedRoute(*m_navAgent).id() == routeIdOfName(name)) {
     requests_.close({open.kind});
-    return confirmUsingRoute(name, open.id);
+    return confirmUsingRoute(name, open.hostId);
   }
   auto question = usingRouteRequest(name, open.id, trip_.get());
   question.setAcceptNewRoute(request.getAcceptNewRoute());
@@ -181,18 +184,28 @@ void NavigationService::handle(const Public::NavigateUsingRouteRequest& request)
 
 void NavigationService::handle(const Public::RouteSummaryRequest& request) {
   debug("Receive Client::RouteSummaryRequest");
-  if (request.hasRouteName() && (m_useStaticRoute || m_sessionState == SessionRouteReady) &&
-      !m_navAgent->IsRouteRetreived(routeIdOfName(request.getRouteName())))
-    return fetchForSummary(request.getRouteName());
+  std::optional<int32_t> routeId;
+  if (request.hasRouteName()) {
+    const std::string& name = request.getRouteName();
+    if (m_navAgent->IsRouteRetreived(routeIdOfName(name))) {
+      routeId = routeIdOfName(name);
+    } else if (isDriving_) {  // the follower would leave its route for that one
+      broadcast(Public::RouteSummaryError().setError(Public::NavigationErrorCode_3));
+      return debug("Send Client::RouteSummaryError as another route is driven");
+    } else if (m_useStaticRoute || m_sessionState == SessionRouteReady) {
+      return fetchForSummary(name);
+    }
+  }
   Public::RouteSummary summary;
-  const bool isComplete = m_navAgent->GetRouteSummary(summary);
+  const bool isComplete = m_navAgent->GetRouteSummary(summary, routeId);
   UpdateRouteSummary(summary, isComplete);
 }
 
 // As a static route from where the vehicle is. The follower sends the summary when it has it.
 void NavigationService::fetchForSummary(const std::string& routeName) {
   m_useStaticRoute = true;
-  requests_.open({OpenRequest::Summary});
+  OpenRequest open{OpenRequest::Summary};
+  requests_.open(open);
   const Public::NavigationParameters planned = trip_.get();
   Public::NavigationParameters parameters;
   parameters.copyFrom(planned);
@@ -200,7 +213,7 @@ void NavigationService::fetchForSummary(const std::string& routeName) {
   parameters.addWaypoints().setLocation(vehicleLocation());
   for (const Public::PointOfInterest& place : planned.allWaypoints())
     parameters.appendWaypoints(place);
-  broadcast(usingRouteRequest(routeName, 0, parameters));
+  broadcast(usingRouteRequest(routeName, open.id, parameters));
   debug("Send Internal::NavigateUsingRoute for static navigation");
 }
 
@@ -209,7 +222,7 @@ void NavigationService::fetchForSummary(const std::string& routeName) {
 bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
                                          const Internal::Route& route, bool onboardRoute,
                                          bool completeRoute) {
-  reportGettingRoute();
+  reportGettingRoute(drivenTrip_);
   const int32_t routeId = routeIdOfName(route.getRouteId());
   Internal::Reroute reroute;
   reroute.setRouteId(std::to_string(routeId))
@@ -221,14 +234,15 @@ bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
       .setNavSessionId(m_navAgent->GetNavSessionId());
   addLocations(reroute, fixes);
   m_reroutedRouteId = routeId;
-  requests_.open({OpenRequest::Reroute});  // the follower may ask again before the answer
+  OpenRequest open{OpenRequest::Reroute};
+  requests_.open(open);  // the follower may ask again before the answer
   broadcast(reroute);
   debug("Send Internal::Reroute");
   return true;
 }
 
 void NavigationService::handle(const Public::AvoidIncidentAheadRequest& request) {
-  const OpenRequest open{OpenRequest::AvoidIncident, request.getRequestId()};
+  OpenRequest open{OpenRequest::AvoidIncident, request.getRequestId()};
   debug("Receive Events::AvoidIncidentAheadRequest requestId=", open.id);
   if (!accept(open, "Events::AvoidIncidentAheadRequest")) return;
   Internal::AvoidIncidentAhead question;
@@ -265,7 +279,7 @@ void NavigationService::requestStatic(Question question, const char* name) {
 
 void NavigationService::handle(const Public::CheckForBetterRouteRequest& request) {
   ++m_betterRouteReqId;
-  const bool isStatic = IsStaticRoute();
+  const bool isStatic = !isDriving_ && IsStaticRoute();
   if (request.segmentsToAvoidCount() == 0) {
     if (isStatic) return requestStatic(Internal::StaticMinimizeDelay(), "StaticMinimizeDelay");
     return requestDynamic(Internal::DynamicMinimizeDelay(), "DynamicMinimizeDelay");

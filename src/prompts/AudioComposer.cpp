@@ -72,9 +72,11 @@ Clips AudioComposer::wordManeuver(const NavAudioComposeParam& param, bool roundD
   RuleParameter rp = atDistance(param.distance, roundDistance);
   rp.turnType = turnCode(param.turnType);
   rp.exitNumber = param.exitNumber;
+  rp.exitLetter = param.exitLetter;
   rp.tightTurn = param.tightTurn && !isAction && param.audioType != Kind::INFO;
   rp.nextTurnType = turnCode(param.nextTurnType);
   rp.nextExitNumber = param.nextExitNumber;
+  rp.nextExitLetter = param.nextExitLetter;
   if (rp.turnType == enterRoundaboutCode) {  // its exit belongs to the segment inside it
     rp.exitNumber = param.nextExitNumber;
     rp.tightTurn = false;

@@ -346,7 +346,7 @@ TEST_F(Follower, PlacesOnTheRouteAreMeasuredFromTheVehicle) {
   EXPECT_FALSE(agent_.IsFutureEdge(2));
   EXPECT_EQ(agent_.GetSegmentIdByEdgeId(20002), 2);
   EXPECT_THAT(agent_.GetSegmentEdges(1), ElementsAre("10001", "10002"));
-  EXPECT_EQ(agent_.GetCurrentPoint(), at(1250, 0));
+  EXPECT_LT(support::metresBetween(agent_.GetCurrentPoint(), at(1300, 0)), 1);
   EXPECT_EQ(agent_.GetPointOnCurrentEdge(3), Point());
 
   for (const auto& [requestId, lastEast] : {std::pair(-1, 26000), std::pair(4, 29000)}) {
@@ -412,6 +412,43 @@ TEST_F(SpeakingFollower, AServersRouteWaitsForItsClipsAndFetchesThoseThatAreMiss
   EXPECT_THAT(cycle(onRoute(0, 990)).prompts, ElementsAre(VOICE_GUIDANCE_TYPE_INFO));
   ASSERT_EQ(requests.seen.at(0).missingAudioCount(), 1);
   EXPECT_EQ(requests.seen[0].getMissingAudio(0).getAudioId(), 70001);
+}
+
+TEST_F(SpeakingFollower, EachPieceOfARouteLeadsOnFromTheTurnBeforeIt) {
+  Internal::Route whole = straight(4).event();
+  for (unsigned i = 0; i < 3; ++i)
+    whole.mutableSegments(i).mutableTurn().setTurnType(RouteTurnType{70});
+  const auto piece = [&](int first, int end) {
+    Internal::Route route = straight(4).event(0, 0);
+    for (int i = first; i < end; ++i) route.appendSegments(whole.getSegments(i));
+    return route;
+  };
+  start(piece(0, 1), false);
+  agent_.AppendSegments({piece(1, 3)}, true, false);
+  agent_.AppendSegments({piece(3, 4)}, true, true);
+  clock_.pass();
+  for (int i = 0; i < 3; ++i) {
+    agent_.PlayUserVoiceGuidance(true, i);
+    EXPECT_EQ(said(),
+              "in one kilometer take the ramp on the right toward Street " + std::to_string(i + 1));
+  }
+}
+
+TEST_F(SpeakingFollower, ExitsAreSpokenAsTheirSignsSay) {
+  const std::tuple<int, const char*, const char*> cases[] = {
+      {-1, "", "the exit"},    {48, "", "exit 48"},      {2, "2", "exit 2"},
+      {-1, "1B", "exit 1 B"},  {-1, "23a", "exit 23 A"}, {-1, "48A-B", "exit 48"},
+      {12, "East", "exit 12"}, {12, "7B", "exit 12"}};
+  for (const auto& [number, name, words] : cases) {
+    auto event = straight(2).event();
+    auto segment = event.mutableSegments(0).setExitName(name);
+    segment.mutableTurn().setTurnType(RouteTurnType{13}).setExitNumber(number);
+    start(event);
+    clock_.pass();
+    agent_.PlayUserVoiceGuidance(true, 0);
+    EXPECT_EQ(said(),
+              std::string("in one kilometer take ") + words + " on the right onto Street 1");
+  }
 }
 
 TEST_F(SpeakingFollower, TheDriverHearsWhatHeAsksFor) {

@@ -197,14 +197,20 @@ TEST_F(Drive, APlanOnTheWayChangesTheDestinationOnlyWhenItIsDriven) {
   driver_ = Driver(overC.way());
   navigate();
   RoutePlanRequest elsewhere = plan(2);
-  elsewhere.mutableNav().mutableWaypoints(0).setName("Shop");
+  elsewhere.mutableNav().setIsStaticNavigation(true).mutableWaypoints(0).setName("Shop");
   outcome<RoutePlanResponse>(elsewhere, planAnswer(2));
+  EXPECT_EQ(outcome<RouteSummaryError>(RouteSummaryRequest().setRouteName("2")).getError(), 3);
+  EXPECT_EQ(outcome<Internal::DynamicMinimizeDelay>(CheckForBetterRouteRequest()).getRoutePathId(),
+            "1");
   driveTo(1150);
   EXPECT_EQ(reroutes.seen.at(0).getNav().getWaypoints(0).getName(), "Home");
   EXPECT_EQ(statuses.seen.back().getDestination().getName(), "Home");
 
-  outcome<NavigateUsingRouteResponse>(NavigateUsingRouteRequest().setRequestId(3).setRouteName("2"),
-                                      serverAnswer(3, overC.event()));
+  elsewhere.mutableNav().clearIsStaticNavigation();
+  outcome<RoutePlanResponse>(elsewhere, planAnswer(2));
+  const auto choice = NavigateUsingRouteRequest().setRequestId(3).setRouteName("2");
+  EXPECT_EQ(outcome<NavigationStatus>(choice).getDestination().getName(), "Shop");
+  outcome<NavigateUsingRouteResponse>(serverAnswer(3, overC.event()));
   driveTo(1200);
   EXPECT_EQ(statuses.seen.back().getDestination().getName(), "Shop");
 }
@@ -322,6 +328,25 @@ TEST_F(Drive, AnIncidentIsAnnouncedUntilItIsPassed) {
   EXPECT_THAT(heard(), Not(HasSubstr("heavy traffic")));
 }
 
+// The second camera counts by its distance from the vehicle, not from the last bend of the road.
+TEST_F(Drive, EachCameraOfAStraightRoadIsSpoken) {
+  const MadeRoute straight{
+      {{"Alder Street", {{roadA.front(), roadA.back()}}}, {"Birch Street", {roadB}}}, 1};
+  driver_ = Driver(overB.way(), {.speed = 5});
+  navigate(straight.event());
+  driveTo(360);
+  send(Internal::GetTrafficAlertsResponse()
+           .setRoutePathId("1")
+           .appendIncidents(incidentAt(420, 7))
+           .appendIncidents(incidentAt(940, 7)));
+  const auto camera = HasSubstr("traffic camera ahead");
+  EXPECT_THAT(heard(), camera);
+  driveTo(430);
+  heard();
+  driveTo(900);
+  EXPECT_THAT(heard(), camera);
+}
+
 TEST_F(Drive, TheTrafficSummaryListsLegsAndServesLaterRequests) {
   navigate();
   driveTo(100);
@@ -346,6 +371,7 @@ TEST_F(Drive, TheTrafficSummaryListsLegsAndServesLaterRequests) {
   EXPECT_EQ(alder.getTotalLegDistanceInMeters(), 1000);
   EXPECT_NEAR(alder.getLegSpeed(), 100.18, 0.01);
   EXPECT_EQ(alder.getIncidents(0).getIncidentdetails(), "Near Elm Works 2 lanes closed");
+  EXPECT_NEAR(alder.getIncidents(0).getMetersToIncident(), 200, 15);
   EXPECT_EQ(alder.getIncidents(0).getIncidentSeverity(), 3);
   EXPECT_EQ(alder.getIncidents(1).getIncidentType(), 6);
 

@@ -1,7 +1,7 @@
-#include <random>
 #include <set>
 
 #include "navigation/Host.h"
+#include "support/RandomHost.h"
 
 namespace navigation_test {
 namespace {
@@ -16,6 +16,12 @@ AvoidIncidentAheadRequest avoid(int id) { return AvoidIncidentAheadRequest().set
 
 Internal::NavigationResponse refusal(int id, int status) {
   return Internal::NavigationResponse().setRequestId(id).setStatus(status).setStatusMessage("no");
+}
+
+// A success that names no route.
+Internal::NavigationResponse nothing(int id) {
+  return Internal::NavigationResponse().setRequestId(id).setStatus(0).setDataSource(
+      DataSource_Offboard);
 }
 
 TEST_F(Requests, NeedAFixUnlessTheyAreStatic) {
@@ -60,13 +66,19 @@ TEST_F(Requests, ARefusalBecomesTheErrorOfItsRequest) {
   EXPECT_EQ(outcome<AvoidIncidentAheadError>(avoid(1), refusal(1, 3)).getErrorString(), "no");
   EXPECT_EQ(outcome<RoutePlanError>(plan(1), planAnswer(1).setStatus(2)).getError(), 1);
 
+  EXPECT_EQ(outcome<StartNavigationError>(start(1), nothing(1)).getError(), 1);
+  EXPECT_EQ(outcome<NavigateUsingRouteError>(along(1), nothing(1)).getError(), 4);
+  EXPECT_EQ(outcome<AvoidIncidentAheadError>(avoid(1), nothing(1)).getError(), 1);
+  EXPECT_EQ(outcome<RoutePlanError>(plan(1), planAnswer(1).clearRoutes()).getError(), 1);
+
   Internal::RoutePlanError tooClose;
   tooClose.mutableRoutePlanError().setRequestId(1).setError(NavigationErrorCode{6});
   EXPECT_EQ(outcome<RoutePlanError>(plan(1), tooClose).getError(), 6);
 
   const auto summary = RouteSummaryRequest().setRouteName("1");
   send(plan(1), planAnswer(1));
-  EXPECT_EQ(outcome<RouteSummaryError>(summary, refusal(0, 2)).getError(), 4);
+  const int id = outcome<Internal::NavigateUsingRoute>(summary).getRequestId();
+  EXPECT_EQ(outcome<RouteSummaryError>(refusal(id, 2)).getError(), 4);
   EXPECT_EQ(outcome<RouteSummaryError>(summary, Internal::NavigateUsingRouteError()).getError(), 3);
 }
 
@@ -115,7 +127,8 @@ TEST_F(Requests, ARouteThatWasLookedAtCanBeDriven) {
     EXPECT_EQ(fetch.getNavSessionId(), "plan");
     EXPECT_TRUE(fetch.getNav().getIsStaticNavigation());
     EXPECT_EQ(fetch.getNav().waypointsCount(), 2);
-    const auto summary = outcome<RouteSummaryResponse>(serverAnswer(0, overB.event()));
+    const auto summary =
+        outcome<RouteSummaryResponse>(serverAnswer(fetch.getRequestId(), overB.event()));
     EXPECT_NEAR(summary.getSummary().getTotalDistanceInMeters(), 1300, 1);
     EXPECT_THAT(modes.seen, IsEmpty());
   };
@@ -132,6 +145,44 @@ TEST_F(Requests, ARouteThatWasLookedAtCanBeDriven) {
   EXPECT_EQ(outcome<Internal::StartNavigation>(start(4)).locationsCount(), 3);
   send(serverAnswer(4, overB.event()));
   EXPECT_EQ(modes.take().size(), 1u);
+}
+
+TEST_F(Requests, AnotherRouteOfTheFollowedSetIsAskedForAnew) {
+  locate();
+  send(plan(1), planAnswer(1), along(2),
+       serverAnswer(2, overB.event()).appendRoutes(overC.event()));
+  EXPECT_EQ(outcome<RouteSummaryResponse>(RouteSummaryRequest().setRouteName("2")).getRouteName(),
+            "2");
+  const auto choice = outcome<Internal::NavigateUsingRoute>(along(3, "2"));
+  EXPECT_EQ(choice.getPathId(), "2");
+  EXPECT_EQ(choice.getNavSessionId(), "plan");
+  outcome<NavigateUsingRouteResponse>(serverAnswer(3, overC.event()).appendRoutes(overB.event()));
+  EXPECT_EQ(outcome<RouteSummaryResponse>(RouteSummaryRequest()).getRouteName(), "2");
+  EXPECT_EQ(outcome<NavigateUsingRouteResponse>(along(4, "2")).getRequestId(), 4);
+}
+
+TEST_F(Requests, OfAHostWithoutIdsFindTheirOwnAnswers) {
+  locate();
+  const auto toB = start(0).clearRequestId(), toC = start(0);
+  const auto ask = [&](const StartNavigationRequest& request) {
+    return outcome<Internal::StartNavigation>(request).getRequestId();
+  };
+  const int first = ask(toB);
+  Recorder<CancelStartNavigationRequest> cancels;
+  send(CancelStartNavigationRequest().setRequestId(0));
+  ASSERT_EQ(cancels.seen.size(), 2u);  // the host's, and ours for the data layer
+  EXPECT_EQ(cancels.seen[1].getRequestId(), first);
+
+  const int second = ask(toC);
+  const int chosen = outcome<Internal::NavigateUsingRoute>(along(0)).getRequestId();
+  EXPECT_THAT((std::set{0, first, second, chosen}), SizeIs(4));
+  Recorder<StartNavigationResponse> confirmations;
+  send(serverAnswer(first, overB.event()));
+  EXPECT_THAT(confirmations.seen, IsEmpty());
+  const auto response = outcome<StartNavigationResponse>(serverAnswer(second, overC.event()));
+  EXPECT_EQ(response.getRouteName(), "2");
+  EXPECT_TRUE(response.hasRequestId());
+  EXPECT_EQ(response.getRequestId(), 0);
 }
 
 TEST_F(Requests, AStartRightBehindAStopSurvivesIt) {
@@ -236,8 +287,8 @@ TEST_F(Requests, OnlyTheLastCheckForABetterRouteCounts) {
   outcome<CheckForBetterRouteResponse>(answer(detour.getReqId(), true));
 }
 
-// A host that asks, cancels and stops at random, and a data layer that answers or fails each
-// question at some time, also after a cancel. It keeps its own book of what the host waits for.
+// Between a random host and this data layer, which answers each question at some time, also after a
+// cancel: with a route, a refusal, an error or nothing.
 class RandomRequests : public Host {
  protected:
   enum Kind { Plan, Start, Along, Avoid, Reroute };
@@ -247,65 +298,24 @@ class RandomRequests : public Host {
   };
 
   RandomRequests() {
-    countAnswers<RoutePlanResponse, RoutePlanError, StartNavigationResponse, StartNavigationError,
-                 NavigateUsingRouteResponse, NavigateUsingRouteError, AvoidIncidentAheadResponse,
-                 AvoidIncidentAheadError>();
-    listen<Internal::GetRoutePlan>([&](auto& e) {
-      questions_.push_back({Plan, e.getRequestId()});
-    });
-    listen<Internal::StartNavigation>([&](auto& e) {
-      questions_.push_back({Start, e.getRequestId()});
-    });
-    listen<Internal::NavigateUsingRoute>([&](auto& e) {
-      questions_.push_back({Along, e.getRequestId()});
-    });
-    listen<Internal::AvoidIncidentAhead>([&](auto& e) {
-      questions_.push_back({Avoid, e.getRequestId()});
-    });
-    listen<Internal::Reroute>([&](auto&) {
-      questions_.push_back({Reroute, 0});
-      ++reroutes_;
-    });
+    note<Internal::GetRoutePlan>(Plan);
+    note<Internal::StartNavigation>(Start);
+    note<Internal::NavigateUsingRoute>(Along);
+    note<Internal::AvoidIncidentAhead>(Avoid);
+    note<Internal::Reroute>(Reroute);
   }
-  ~RandomRequests() override { Qz::EventManager::EventBus::getMain()->unsubscribe(&answers_); }
+  ~RandomRequests() override { Qz::EventManager::EventBus::getMain()->unsubscribe(&questions_); }
 
   template <typename Event>
-  void listen(std::function<void(const Event&)> handler) {
-    Qz::EventManager::EventBus::getMain()->subscribe<Event>(std::move(handler), &answers_);
-  }
-  template <typename... Events>
-  void countAnswers() {
-    (listen<Events>([this](const Events& event) { ++answers_[event.getRequestId()]; }), ...);
-  }
-
-  int draw(size_t count) { return static_cast<int>(random_() % count); }
-
-  // One of a kind at a time, as a host should.
-  void ask(Kind kind) {
-    if (waiting_.contains(kind) && !answers_.contains(waiting_[kind])) return;
-    const int id = waiting_[kind] = ++lastId_;
-    owed_.insert(id);
-    if (kind == Plan) post(plan(id));
-    if (kind == Start) post(start(id));
-    if (kind == Along) post(along(id, draw(2) ? "1" : "2"));
-    if (kind == Avoid) post(avoid(id));
-  }
-
-  void giveUp(Kind kind) {
-    if (const auto entry = waiting_.extract(kind)) owed_.erase(entry.mapped());
-  }
-
-  void cancel(Kind kind) {
-    giveUp(kind);
-    if (kind == Plan) post(CancelRoutePlanRequest().setRequestId(1));
-    if (kind == Start) post(CancelStartNavigationRequest().setRequestId(1));
-    if (kind == Along) post(CancelNavigateUsingRouteRequest().setRequestId(1));
-    if (kind == Avoid) post(CancelAvoidIncidentAheadRequest().setRequestId(1));
-  }
-
-  void stop() {
-    for (const Kind kind : {Plan, Start, Along, Avoid}) giveUp(kind);
-    post(StopNavigationRequest());
+  void note(Kind kind) {
+    Qz::EventManager::EventBus::getMain()->subscribe<Event>(
+        [this, kind](const Event& event) {
+          int id = 0;
+          if constexpr (requires { event.getRequestId(); }) id = event.getRequestId();
+          questions_.push_back({kind, id});
+          reroutes_ += kind == Reroute;
+        },
+        &questions_);
   }
 
   void postError(Kind kind, int id) {
@@ -323,14 +333,16 @@ class RandomRequests : public Host {
   }
 
   void answerOne() {
-    const auto chosen = questions_.begin() + draw(questions_.size());
+    const auto chosen = questions_.begin() + host_.draw(questions_.size());
     const auto [kind, id] = *chosen;
     questions_.erase(chosen);
-    const int way = draw(5);
+    const int way = host_.draw(6);
     if (way == 0) return postError(kind, id);
-    if (kind == Plan) return post(planAnswer(id).setStatus(way == 1));
-    if (way == 1) return post(refusal(id, 1 + draw(3)));
-    if (way == 2) return post(serverAnswer(id, overB.event()));
+    if (kind == Plan)
+      return post(way == 1 ? planAnswer(id).clearRoutes() : planAnswer(id).setStatus(way == 2));
+    if (way == 1) return post(nothing(id));
+    if (way == 2) return post(refusal(id, 1 + host_.draw(3)));
+    if (way == 3) return post(serverAnswer(id, overB.event()));
     post(deviceAnswer(id, overB, 0, 1));
     post(deviceAnswer(id, overB, 1, 2));
   }
@@ -341,52 +353,43 @@ class RandomRequests : public Host {
   }
 
   void step() {
-    const int choice = draw(20);
-    if (choice < 7)
-      ask(Kind(draw(4)));
-    else if (choice < 9)
-      cancel(Kind(draw(4)));
-    else if (choice == 9)
-      stop();
-    else if (choice == 10)
-      post(RouteSummaryRequest().setRouteName(draw(2) ? "1" : "2"));
+    const int choice = host_.draw(20);
+    if (choice < 11)
+      host_.act();
     else if (choice == 11)
       takeWrongTurn();
     else if (!questions_.empty())
       answerOne();
-    if (draw(3) > 0) clock_.pass();  // else the next event is queued right behind
+    if (host_.draw(3) > 0) clock_.pass();  // else the next event is queued right behind
   }
 
-  std::mt19937 random_{17};
+  // --gtest_random_seed gives other events.
+  support::RandomHost host_{17 + static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)), trip()};
   std::vector<Question> questions_;
-  std::map<Kind, int> waiting_;
-  std::set<int> owed_;          // neither cancelled nor stopped
-  std::map<int, int> answers_;  // how many for each id
-  int lastId_ = 0;
   int reroutes_ = 0;
 };
 
 TEST_F(RandomRequests, EachIsAnsweredOnceAndAStartWorksAfterwards) {
   locate();
   Recorder<NavigationStatus> statuses;
-  for (int sequence = 0; sequence < 80; ++sequence) {
+  for (int sequence = 0; sequence < 100; ++sequence) {
     SCOPED_TRACE(sequence);
     for (int i = 0; i < 20; ++i) step();
     for (clock_.pass(); !questions_.empty(); clock_.pass()) answerOne();
-    for (const int id : std::exchange(owed_, {})) ASSERT_TRUE(answers_.contains(id)) << id;
-    for (const auto& [id, count] : answers_) ASSERT_EQ(count, 1) << id;
+    ASSERT_EQ(host_.complaints(), "");
 
-    const int id = ++lastId_;
-    const auto route = overC.event().setRouteId(std::to_string(100 + id));
-    const auto response = outcome<StartNavigationResponse>(start(id), serverAnswer(id, route));
-    ASSERT_EQ(response.getRequestId(), id);
+    const auto route = overC.event().setRouteId(std::to_string(100 + sequence));
+    const int id = outcome<Internal::StartNavigation>(start(0)).getRequestId();
+    outcome<StartNavigationResponse>(serverAnswer(id, route));
     ASSERT_EQ(outcome<RouteSummaryResponse>(RouteSummaryRequest()).getRouteName(),
               route.getRouteId());
     questions_.clear();
     statuses.take();
     clock_.pass(1000);
     ASSERT_THAT(statuses.seen, Contains(Property(&NavigationStatus::hasRouteProgress, true)));
-    if (draw(2)) stop();
+    if (host_.draw(2)) host_.stop();
+    clock_.pass();
+    host_.complaints();
   }
   EXPECT_GT(reroutes_, 5);
 }

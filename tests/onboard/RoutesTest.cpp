@@ -277,7 +277,8 @@ TEST(Conversion, OfAnExit) {
     TransferSegmentData(route, other, exit);
     EXPECT_EQ(other.getTurn().getTurnType(), told);
     EXPECT_EQ(other.getTurn().getAlternateDisplayStreetName(), "BAY BRIDGE");
-    EXPECT_FALSE(other.getTurn().hasExitNumber() || other.hasExitName());
+    EXPECT_FALSE(other.getTurn().hasExitNumber());
+    EXPECT_EQ(other.getExitName(), "12B");
   }
 }
 

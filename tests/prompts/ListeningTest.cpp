@@ -32,7 +32,7 @@ struct Prompt {
   NavAudioComposeParam::AudioType kind;
   int turnType, metres = 0, unit = metric;
   const char* street = "";
-  int exitOrHeading = none, nextTurnType = none;
+  int exitOrHeading = none, nextTurnType = none, exitLetter = 0;
 };
 
 // clang-format off
@@ -49,6 +49,9 @@ const Prompt prompts[] = {
     {"in twelve kilometers continue onto river road", INFO, 0, 12000, metric, "River Rd"},
     {"in one mile take the exit on the left onto interstate ninety five", INFO, 12, 1610, imperial, "I-95"},
     {"in two miles take exit twenty three on the right", INFO, 13, 3220, imperial, "", 23},
+    {"in one mile take exit one b on the right onto interstate eighty", INFO, 13, 1610, imperial, "I-80", 1, none, 2},
+    {"take exit forty a on the left", ACTION, 12, 30, metric, "", 40, none, 1},
+    {"turn right onto county road twelve", ACTION, 2, 20, metric, "County Rd 12"},
     {"enter the highway on the left toward state route nine", ACTION, 10, 30, metric, "SR-9"},
     {"in seven hundred meters enter the highway on the right", PREP, 11, 700},
     {"in one point five kilometers take the highway on the left", INFO, 14, 1500},
@@ -142,6 +145,7 @@ class Listening : public testing::Test {
     param.turnType = prompt.turnType;
     param.distance = prompt.metres;
     param.exitNumber = param.nextExitNumber = param.heading = prompt.exitOrHeading;
+    param.exitLetter = prompt.exitLetter;
     param.tightTurn = prompt.nextTurnType != none;
     param.nextTurnType = prompt.nextTurnType;
     param.dataAudio = param.nextDataAudio = street(prompt.turnType, prompt.street);

@@ -88,6 +88,8 @@ TEST_F(Wording, ExitNumbers) {
   EXPECT_EQ(heard(param), "in 300 meters take exit 4 hundred 32 on the right");
   param.turnType = 67;
   EXPECT_EQ(heard(param), "in 300 meters take exit 4 hundred 32 on the left");
+  std::tie(param.exitNumber, param.exitLetter) = std::tuple(1, 2);
+  EXPECT_EQ(heard(param), "in 300 meters take exit 1 B on the left");
   param.turnType = 101;
   param.tightTurn = true;
   EXPECT_EQ(heard(param), "in 300 meters at the roundabout take the third exit");

@@ -62,7 +62,8 @@ TEST_F(Adapter, EachRequestOnTheBusIsAnsweredThere) {
   expectAnswer<GetBillBoardAdsRequest, Public::GetBillBoardAdsResponse>();
   expectAnswer<AvoidIncidentAhead, AvoidIncidentAheadError>();
   server.serve("Traffic_Avoid_Incidents_Reroute",
-               HttpReply::plain({{"Traffic_Selected_Reroute", ""}}));
+               HttpReply::plain({{"Traffic_Selected_Reroute",
+                                  encode("ProtoRoutesResp", "MultiRoutes {Routes {}}")}}));
   expectAnswer<AvoidIncidentAhead, NavigationResponse>();
   server.misbehave(Fault::LoginPage);
   expectAnswer<GetBillBoardAdsRequest, Public::GetBillBoardAdsError>();

@@ -24,6 +24,14 @@ Point RoutePosition::GetPointOnCurrentEdge(int32_t point) const {
   return current->points[static_cast<size_t>(point)];
 }
 
+Point RoutePosition::GetCurrentPoint() const {
+  const Point passed = GetPointOnCurrentEdge(index.point);
+  const Point next = GetPointOnCurrentEdge(index.point + 1);
+  if (next == Point()) return passed;
+  const double length = distanceBetween(passed, next);
+  return length > 0 ? between(passed, next, std::min(index.offset / length, 1.0)) : passed;
+}
+
 int32_t RoutePosition::GetDistanceToDestination() const {
   const Segment* current = segment();
   if (!current || current->distanceToDestInMeters < 0) return -1;

@@ -38,6 +38,7 @@ class RoutePosition {
 
   // 0, 0 where there is none.
   Point GetPointOnCurrentEdge(int32_t point) const;
+  Point GetCurrentPoint() const;  // the offset beyond the last point of the shape
   int32_t GetDistanceToDestination() const;
   float GetTimeToDestination() const;
   int32_t GetSegmentIdByEdgeId(int32_t edgeId) const;

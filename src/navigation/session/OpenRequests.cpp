@@ -14,9 +14,12 @@ bool isAmong(const OpenRequest& request, OpenRequests::Kinds kinds) {
 
 }  // namespace
 
-bool OpenRequests::open(const OpenRequest& request) {
+bool OpenRequests::open(OpenRequest& request) {
   const std::lock_guard lock(mutex_);
-  if (std::ranges::count(waiting_, request.kind, &OpenRequest::kind) > 0) return false;
+  if (request.kind != OpenRequest::Summary &&
+      std::ranges::count(waiting_, request.kind, &OpenRequest::kind) > 0)
+    return false;
+  if (request.id == 0 && request.kind != OpenRequest::Reroute) request.id = nextId_++;
   waiting_.push_back(request);
   std::erase(abandonedIds_, request.id);
   return true;

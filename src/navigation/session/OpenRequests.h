@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <initializer_list>
+#include <limits>
 #include <mutex>
 #include <optional>
 #include <vector>
@@ -16,22 +17,26 @@ struct OpenRequest {
     StartNavigation,
     UsingRoute,
     AvoidIncident,
-    Reroute,  // the follower's, with the id 0
-    Summary,  // for a planned route that is only to be looked at, with the id 0
+    Reroute,  // the follower's; its event has no id, so it alone has the id 0
+    Summary,  // for a planned route that is only to be looked at
   };
 
   Kind kind;
-  int32_t id = 0;
+  int32_t id = 0;       // for the data layer
+  int32_t hostId = id;  // 0 when the host gave none
 };
 
-// The requests that wait, one of each kind at most. Several kinds share one type of answer, so an
-// answer finds its request by the id. Any thread may call.
+// The requests that wait, one of each kind at most but for the summaries. Several kinds share one
+// type of answer, so an answer finds its request by the id. Any thread may call.
 class OpenRequests {
  public:
   using Kinds = std::initializer_list<OpenRequest::Kind>;
 
-  // Before the request is published. False while one of its kind waits.
-  bool open(const OpenRequest& request);
+  // Before the request is published. False while one of its kind waits. A request without an id
+  // gets one of ours.
+  bool open(OpenRequest& request);
+  // No host counts that far down.
+  static constexpr bool isOurs(int32_t id) { return id < std::numeric_limits<int32_t>::min() / 2; }
   // Takes out the oldest request of these kinds with the id, or with any id when none is given.
   std::optional<OpenRequest> close(Kinds kinds, std::optional<int32_t> id = {});
   // Takes out all of these kinds, and remembers that their routes aren't wanted any more.
@@ -42,7 +47,8 @@ class OpenRequests {
   bool isAbandoned(int32_t id) const;
 
  private:
-  mutable std::mutex mutex_;          // guards the rest
+  mutable std::mutex mutex_;  // guards the rest
+  int32_t nextId_ = std::numeric_limits<int32_t>::min();
   std::vector<OpenRequest> waiting_;  // the oldest first
   std::deque<int32_t> abandonedIds_;  // the last few
 };

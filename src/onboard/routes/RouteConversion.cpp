@@ -133,7 +133,7 @@ void TransferSegmentData(INavRoute& route, Events::Internal::Segment& segment,
     const std::string& exit = maneuver.names.back().text;
     if (int64_t number = 0; Common::Util::StrToInt64(exit, number))
       turn.setExitNumber(static_cast<int32_t>(number));
-    if (maneuver.names.size() == 2) segment.setExitName(exit);
+    segment.setExitName(exit);  // "12B" has no number
   }
 
   float meanKmh = 0;

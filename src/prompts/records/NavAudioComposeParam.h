@@ -26,11 +26,13 @@ struct NavAudioComposeParam {
   bool tightTurn = false;                    // the turn after this one follows closely
   std::int32_t turnType = 0;                 // a RouteTurnType
   std::int32_t exitNumber = 0;               // -1: none
+  std::int32_t exitLetter = 0;               // 2 for "1B"; 0: none
 
   std::shared_ptr<AudioDataNode> nextDataAudio;
   bool nextTightTurn = false;
   std::int32_t nextTurnType = 0;
   std::int32_t nextExitNumber = 0;
+  std::int32_t nextExitLetter = 0;
 
   std::shared_ptr<AudioDataNode> secondNextDataAudio;
   std::shared_ptr<AudioDataNode> destinationAudio;

@@ -50,10 +50,11 @@ Node distance(const Wording& w) {
 Node action(const Wording& w) {
   if (w.destinationPrompt) return w.by(NavDestination);
   RuleParameter turns;
-  turns.firstTurnAudio = w.say({w.turnType, w.exitNumber}, {w.dataAudio});
+  turns.firstTurnAudio = w.say({w.turnType, w.exitNumber, w.exitLetter}, {w.dataAudio});
   const auto both = w.tightTurn ? w.rules.GetAudioRule(NavTightTurn) : nullptr;
   if (!both) return turns.firstTurnAudio;
-  turns.secondTurnAudio = w.say({w.nextTurnType, w.nextExitNumber}, {w.nextDataAudio});
+  turns.secondTurnAudio =
+      w.say({w.nextTurnType, w.nextExitNumber, w.nextExitLetter}, {w.nextDataAudio});
   return both->CreateAudioNode(turns, w.rules);
 }
 

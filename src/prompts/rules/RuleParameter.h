@@ -37,10 +37,12 @@ struct RuleParameter {
 
   std::int32_t turnType = 0;
   std::int32_t exitNumber = 0;
+  std::int32_t exitLetter = 0;
   Node dataAudio;  // the road, the destination or the incident's street
   Node firstTurnAudio;
   std::int32_t nextTurnType = 0;
   std::int32_t nextExitNumber = 0;
+  std::int32_t nextExitLetter = 0;
   Node nextDataAudio;
   Node secondTurnAudio;
   bool tightTurn = false;

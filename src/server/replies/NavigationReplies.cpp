@@ -35,6 +35,11 @@ NavigationResponse withGuidance(const ProtoRoutesResp& message) {
   return result;
 }
 
+// A success that names no route is a failure.
+bool lacksItsRoute(const NavigationResponse& result) {
+  return result.getStatus() == 0 && result.routesCount() == 0;
+}
+
 template <typename PublicError>
 void describeFailure(PublicError error, int32_t requestId) {
   error.setError(Public::NAVIGATION_ERROR_CODE_FAILED).setErrorString("").setRequestId(requestId);
@@ -51,7 +56,7 @@ class RoutesInPackages : public CServerResponse<Event> {
   using State = AbstractResponse::State;
 
   virtual void handleRoutes(const ProtoMultiRouteResp& message) {
-    deliver(MutliRouteToNavigtion(message, message.multiroute()), State::Answered);
+    deliverRoutes(MutliRouteToNavigtion(message, message.multiroute()));
   }
   virtual void handleOther(std::string_view, std::string_view) { deliver({}, this->state_); }
 
@@ -59,6 +64,13 @@ class RoutesInPackages : public CServerResponse<Event> {
   template <typename Message>
   bool takeRoutes(std::string_view data, Message& message) {
     return this->state_ == State::Waiting && this->ParsePackage(data, message);
+  }
+
+  void deliverRoutes(const NavigationResponse& result) {
+    if (lacksItsRoute(result))
+      this->fail(QzUrl::FAILED);
+    else
+      deliver(result, State::Answered);
   }
 
   void deliver(NavigationResponse result, State next) {
@@ -116,7 +128,7 @@ class NavigateUsingRouteResp : public RoutesInPackages<NavigateUsingRoute> {
   void handleOther(std::string_view name, std::string_view data) override {
     if (name != ACTION_TRAFFIC_SELECTED_REROUTE) return RoutesInPackages::handleOther(name, data);
     ProtoRoutesResp message;
-    if (takeRoutes(data, message)) deliver(withGuidance(message), State::Answered);
+    if (takeRoutes(data, message)) deliverRoutes(withGuidance(message));
   }
 
   void HandleError(QzUrl::ErrorCode) override {
@@ -158,6 +170,7 @@ class AvoidIncidentAheadResp
  private:
   void answer(const ProtoRoutesResp& message) override {
     NavigationResponse result = withGuidance(message);
+    if (lacksItsRoute(result)) return fail(QzUrl::FAILED);
     if (!message.has_navsessionid()) result.clearNavSessionId();
     SuccessResponse(result.setCompleted(true).setRequestId(asked().getRequestId()));
   }

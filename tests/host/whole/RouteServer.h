@@ -17,8 +17,15 @@ namespace whole_system {
 class RouteServer {
  public:
   RouteServer(support::StandInServer& server, const support::Way& planned) : way_(planned) {
-    server.serve("Decimated_MultiRouteWithSegment", plan());
-    server.serve("Chunk_Selection_Route", route());
+    const auto serve = [&](const char* action, Reply (RouteServer::*reply)() const) {
+      server.serve(action, [this, reply](const support::HttpRequest&) {
+        const std::lock_guard lock(lock_);
+        return (this->*reply)();
+      });
+    };
+    serve("Decimated_MultiRouteWithSegment", &RouteServer::plan);
+    serve("Chunked_Dynamic_Route", &RouteServer::route);
+    serve("Chunk_Selection_Route", &RouteServer::route);
     server.serve("Chunk_CheckSelected_Deviation", [this](const support::HttpRequest&) {
       const std::lock_guard lock(lock_);
       way_ = detour_;
@@ -29,6 +36,12 @@ class RouteServer {
       const std::lock_guard lock(lock_);
       return nextEdge(request.packages().at(0));
     });
+  }
+
+  // Without a way it still answers with success, but names no route.
+  void setKnowsWay(bool knowsWay) {
+    const std::lock_guard lock(lock_);
+    knowsWay_ = knowsWay;
   }
 
   // The answer to a request for a new route.
@@ -80,16 +93,19 @@ class RouteServer {
   Reply plan() const {
     com::quilfex::framework::protocol::ProtoDecimatedMultiRouteWithSegmentResp reply;
     reply.set_navsessionid("S1");
-    auto& offer = *reply.add_decimateroutes();
-    offer.set_routepathid(routeId_);
-    offer.set_totaldistance(lengthOf(0, legs()));
-    offer.set_routebin(packed(way_[0]) + support::bytes("0a00 0001"));
+    if (knowsWay_) {
+      auto& offer = *reply.add_decimateroutes();
+      offer.set_routepathid(routeId_);
+      offer.set_totaldistance(lengthOf(0, legs()));
+      offer.set_routebin(packed(way_[0]) + support::bytes("0a00 0001"));
+    }
     return Reply::plain({{"Decimated_MultiRouteWithSegment", reply.SerializeAsString()}});
   }
 
   Reply route() const {
     com::quilfex::framework::protocol::ProtoMultiRouteResp reply;
     reply.set_navsessionid("S1");
+    if (!knowsWay_) return Reply::units({{"Proto_Multi_Route", reply.SerializeAsString()}});
     auto& routes = *reply.mutable_multiroute();
     routes.set_selectedroutepathid(routeId_);
     routes.mutable_mapsection()->set_mapedges(edgeOf(0));
@@ -123,6 +139,7 @@ class RouteServer {
   std::mutex lock_;  // guards the rest
   support::Way way_, detour_;
   int routeId_ = 7;
+  bool knowsWay_ = true;
 };
 
 }  // namespace whole_system

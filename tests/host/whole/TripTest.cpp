@@ -9,9 +9,9 @@ namespace {
 
 class Trip : public WholeSystem {
  protected:
-  void startWithServer() {
-    start(country);
-    routes.emplace(server, wayOver(acrossCountry.planned));
+  void startWithServer(const char* drawing = country, const Journey& journey = acrossCountry) {
+    start(drawing);
+    routes.emplace(server, wayOver(journey.planned));
     switchFeaturesOn();
     ServiceLocatorUpdateRequest locator;
     for (const char* name : {"Decimated_MultiRouteWithSegment", "Chunk_Selection_Route",
@@ -95,6 +95,19 @@ TEST_F(Trip, FromTheServer) {
               ContainsRegex("turn right.*turn left.*another route.*destination"));
   EXPECT_EQ(askedFor("Chunk_CheckSelected_Deviation"), 1);
   EXPECT_EQ(askedFor("Get_Extra_Edge"), 6 + 3) << "each leg but the first of both routes";
+}
+
+TEST_F(Trip, GoesOnFromTheDeviceWhenTheServerFindsNoNewRoute) {
+  startWithServer(town, throughTown);
+  Recorder<Qz::Events::Internal::Reroute> questions;
+  const auto awaitRefusal = [&](const support::Driver&) {
+    routes->setKnowsWay(isServerAsked = false);
+    if (questions.take().empty()) return;
+    EXPECT_TRUE(await([&] { return askedFor("Chunk_CheckSelected_Deviation") == 1; }));
+    awaitTransfers();
+  };
+  EXPECT_THAT(travel(throughTown, awaitRefusal),
+              ContainsRegex("another route.*turn left.*destination"));
 }
 
 TEST_F(Trip, GoesOnWhileTheServerIsLostAndReturnsToIt) {
