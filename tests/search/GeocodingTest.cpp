@@ -20,7 +20,7 @@ const char* const twoTowns = R"(
       |     |
   A---B-----C-------D-------E---F
       |     |   x   |       |
-      I     J       K       L
+      I     J       K       L    V---W
 
   M---N     O---P   Q---R   S---T
                                 |
@@ -39,6 +39,7 @@ const char* const twoTowns = R"(
   road OP "O'NEIL COURT"
   road QR "MAINE WAY"
   road STU "DOCK STREET" city="PORT NEW YORK"
+  road VW "SCOTT AND WHITE DRIVE" left=1-9
   house x "MAIN STREET" number=44
   house R "MAINE WAY" number=7
   house S "DOCK STREET" number=12 suffix=A
@@ -85,17 +86,21 @@ TEST_F(Geocoding, FindsWhatTwoLinesMean) {
       {"25 main st", "san jose, california", {"25 MAIN STREET" + jose}, "BC"},
       {"25 main st", "San Jose, CA 95101", {"25 MAIN STREET" + jose}, "BC"},
       {"25 main st", "CA 95101", {"25 MAIN STREET" + jose}, "BC"},
+      {"25 main st", "San Jose, CA, 95101-0001", {"25 MAIN STREET" + jose}, "BC"},
+      {"25 main st", "San Jose, CA H2X 1Y4", {"25 MAIN STREET" + jose}, "BC"},
       {"25 main st", "San Jose, NY", {}},
       {"25 main", "San Jose", {"25 MAIN STREET" + jose}, "BC"},  // not MAINE WAY, which has no 25
       {"main", "san jose usa", {"MAIN STREET" + jose, "MAINE WAY" + jose}, "AB"},
-      {"95 main st", "san jose", {"95 MAIN STREET" + jose, "95 MAIN STREET" + hills}, "CD"},
+      {"95 main st", "san jose", {"MAIN STREET" + jose, "95 MAIN STREET" + hills}, "CD"},
       {"95 main st", "", {"95 MAIN STREET" + hills}, "EF"},
       {"44 main st", "san jose", {"44 MAIN STREET" + jose}, "xx"},
       {"44 main st",
        "",
        {"44 MAIN STREET" + jose},
        "xx"},  // once, though two cities' streets lead there
-      {"44-2 main st", "san jose", {"44-2 MAIN STREET" + jose, "44-2 MAIN STREET" + hills}, "CD"},
+      {"44-2 main st", "san jose", {"MAIN STREET" + jose, "MAIN STREET" + hills}, "CD"},
+      {"999 main", "san jose", {"MAIN STREET" + jose, "MAINE WAY" + jose, "MAIN STREET" + hills}},
+      {"999 peña rd", "", {"PEÑA ROAD" + jose}, "DK"},
       {"7 main", "san jose", {"7 MAIN STREET" + jose, "7 MAINE WAY" + jose}, "AB"},  // on no range
       {"oak ave", "san jose", {"NORTH OAK AVENUE" + jose, "SOUTH OAK AVENUE" + jose}},
       {"s oak ave", "san jose", {"SOUTH OAK AVENUE" + jose}},
@@ -107,6 +112,8 @@ TEST_F(Geocoding, FindsWhatTwoLinesMean) {
        " , ",
        {"MAIN STREET @ ELM LANE" + jose, "MAIN STREET @ ELM LANE" + hills},
        "EE"},
+      {"scott and white dr", "san jose", {"SCOTT AND WHITE DRIVE" + jose}, "VW"},
+      {"5 scott and white drive", "", {"5 SCOTT AND WHITE DRIVE" + jose}, "VW"},
       {"101 hwy", "san jose", {"101 HIGHWAY" + jose}, "MN"},
       {"101 hwy", "", {"101 HIGHWAY" + jose}, "MN"},
       {"peña road", "san jose", {"PEÑA ROAD" + jose}, "DK"},
@@ -122,6 +129,7 @@ TEST_F(Geocoding, FindsWhatTwoLinesMean) {
       {"", "9510", {jose + " 95101", hills + " 95102"}},
       {"", "san jose california 95101", {jose + " 95101"}},
       {"", "san jose 10001", {jose}},
+      {"", "95101-0001", {jose + " 95101"}},
       {"", "777", {}},
       {"nowhere road", "san jose", {}},
   };
@@ -147,6 +155,8 @@ TEST_F(Geocoding, SplitsOneLine) {
       {"12-14 main st san jose", "USA", "12 14 MAIN ST|SAN JOSE|USA"},
       {"california 95101", "USA", "|CALIFORNIA|USA"},
       {"main st san jose 95101", "", "MAIN ST SAN JOSE| 95101|"},
+      {"main st san jose, california 95101-0001", "USA", "MAIN ST|SAN JOSE CALIFORNIA 95101|USA"},
+      {"main st port new york", "USA", "MAIN ST|PORT NEW YORK|USA"},
       {"main st usa", "CAN", "MAIN ST||CAN"},
       {"95101", "", "|95101|"},
       {",", "", "||"},
@@ -315,18 +325,79 @@ TEST_F(Geocoding, AnyTextIsSafe) {
   }
 }
 
-TEST(GeocodingByStateCodes, AStateMayBeWrittenOut) {
+TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
   const StartedEngine engine(R"(
-      A---B   C---D
+      A---B   C---D   E---F   G---H   I---J
 
-      city "UNION" state=VA at=A
-      city "UNION" state=WV at=D)");
+      city "UNION" state=ND at=A
+      city "UNION" state=NY at=B
+      city "CHARLESTON" state="WEST VIRGINIA" at=C
+      city "KEY WEST" state=VIRGINIA at=D
+      city "PORT ANGELES" state=WASHINGTON at=E
+      city "PORT WASHINGTON" state=NY at=F
+      city "ST. LOUIS" state=MISSOURI at=G
+      city "WILKES-BARRE" state=PENNSYLVANIA at=H
+      city "COEUR D'ALENE" state=IDAHO at=I
+      city "BONN" state="NORDRHEIN-WESTFALEN" at=J
+      road GH "MAIN STREET" left=1-9 city="ST. LOUIS")");
   ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
   ASSERT_EQ(service.Initialize(), 1);
-  std::vector<FullAddress> candidates;
-  service.GetAddressCandidates({"", "Union, West Virginia"}, candidates);
-  ASSERT_EQ(candidates.size(), 1u);
-  EXPECT_EQ(candidates[0].secondLine, "UNION, WV");
+  for (const auto& [first, second, wanted] :
+       {std::tuple{"", "Union, New York", "|UNION, NY"},
+        {"", "Charleston, West Virginia", "|CHARLESTON, WEST VIRGINIA"},
+        {"", "Charleston, WV", "|CHARLESTON, WEST VIRGINIA"},
+        {"", "Key West, Virginia", "|KEY WEST, VIRGINIA"},
+        {"", "Port Washington", "|PORT WASHINGTON, NY"},
+        {"", "Port, Washington", "|PORT ANGELES, WASHINGTON"},  // typed so far
+        {"5 main st", "St. Louis, Missouri", "5 MAIN STREET|ST. LOUIS, MISSOURI"},
+        {"5 main st", "st louis", "5 MAIN STREET|ST. LOUIS, MISSOURI"},
+        {"", "Wilkes-Barre, PA", "|WILKES-BARRE, PENNSYLVANIA"},
+        {"", "Coeur d'Alene", "|COEUR D'ALENE, IDAHO"},
+        {"", "Bonn, Nordrhein-Westfalen", "|BONN, NORDRHEIN-WESTFALEN"}}) {
+    std::vector<FullAddress> candidates;
+    service.GetAddressCandidates({first, second}, candidates);
+    ASSERT_EQ(candidates.size(), 1u) << second;
+    EXPECT_EQ(candidates[0].firstLine + '|' + candidates[0].secondLine, wanted);
+  }
+}
+
+TEST(GeocodingNearby, FindsTheNearestOfManyStreets) {
+  StartedEngine engine(R"(
+      A---B   C---D   E---F   G---H   M---N
+      |       |       |       |       |
+      I       J       K       L       O
+
+      scale 500
+      city "ADA" at=A
+      city "LIMA" at=C
+      city "ROME" at=E
+      city "TROY" at=G
+      city "YORK" at=M
+      road AB "MAIN STREET"
+      road AI "OAK LANE"
+      road CD "MAIN STREET" city="LIMA"
+      road CJ "OAK LANE" city="LIMA"
+      road EF "MAIN STREET" city="ROME"
+      road EK "OAK LANE" city="ROME"
+      road GH "MAIN STREET" city="TROY"
+      road GL "OAK LANE" city="TROY"
+      road MN "MAIN STREET" city="YORK"
+      road MO "OAK LANE" city="YORK")",
+                       {.index = region::Index::Blocks});
+  support::writeFile(engine.folder.path("micro_service.xml"), R"(<MicroService><ServiceAC>
+      <MaxCandidateCount value="2"/></ServiceAC></MicroService>)");
+  ASSERT_EQ(engine.restart(), 0);
+  ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
+  ASSERT_EQ(service.Initialize(), 1);
+  const region::Region& map = engine.map.region();
+  for (const region::Admin& city : map.admins)
+    for (const char* const line : {"main st", "main st and oak ln"}) {
+      std::vector<FullAddress> candidates;
+      service.GetAddressCandidates({line, "", {city.centre->y / 10, city.centre->x / 10}},
+                                   candidates);
+      ASSERT_FALSE(candidates.empty()) << line << ' ' << city.city;
+      EXPECT_EQ(candidates[0].combined.city, city.city) << line;
+    }
 }
 
 TEST(GeocodingWithoutMap, AnswersWithCodes) {

@@ -13,6 +13,11 @@ void append(std::string& line, const char* separator, const std::string& part) {
 }
 
 void takeZipCode(Tokens& tokens, std::string& zipCode) {
+  const auto isNumber = [&](size_t fromEnd, size_t digits) {
+    const std::string& token = tokens[tokens.size() - fromEnd];
+    return token.size() == digits && Text::IsStringAllNumber(token);
+  };
+  if (tokens.size() > 1 && isNumber(1, 4) && isNumber(2, 5)) tokens.pop_back();  // 65801-0001
   if (tokens.empty() || !Text::IsStringAllNumber(tokens.back())) return;
   zipCode = tokens.back();
   tokens.pop_back();

@@ -53,6 +53,9 @@ struct sSortFullAddress {
 struct CandidateSearch::StreetLine {
   StreetLine(const std::string& text, bool keepPunctuation) : isEmpty(text.empty()) {
     ParseStreetText(text, street, crossStreet, houseNumber, keepPunctuation);
+    if (crossStreet.empty() || text.find('@') != text.npos) return;
+    wholeName = text.substr(houseNumber.empty() ? 0 : text.find(' '));
+    wholeName = keepPunctuation ? Text::Trim(wholeName) : cleaned(wholeName);
   }
   bool operator==(const StreetLine&) const = default;
   // Such as 12A, which is read as a word of the street's name, as 5TH must be.
@@ -66,9 +69,14 @@ struct CandidateSearch::StreetLine {
     return true;
   }
   void takeNumberForName() { street = std::exchange(houseNumber, "") + ' ' + street; }
+  void takeCrossingForName() {
+    street = std::exchange(wholeName, "");
+    crossStreet.clear();
+  }
 
   bool isEmpty;
   std::string street, crossStreet, houseNumber;
+  std::string wholeName;  // where two streets may be one, as in SCOTT AND WHITE DRIVE
 };
 
 // A street that lacks the house number is offered only as long as none has it.
@@ -90,7 +98,7 @@ CandidateSearch::Candidates CandidateSearch::find(const FullAddress& request) co
   if (std::max(request.firstLine.size(), request.secondLine.size()) > longestSearchText) return {};
   std::string first = Text::StringToUpper(request.firstLine);
   Text::Trim(first);
-  const std::string second = cleaned(Text::StringToUpper(request.secondLine));
+  const std::string second = cleaned(request.secondLine).empty() ? "" : request.secondLine;
   const auto search = [&](const StreetLine& line) {
     return second.empty() ? DoNearbySearch(line, request.center)
                           : findInAdmins(line, second, request);
@@ -129,6 +137,10 @@ CandidateSearch::Candidates CandidateSearch::findInAdmins(const StreetLine& line
 CandidateSearch::Findings CandidateSearch::SearchInCities(
     StreetLine line, const std::vector<AdminCenter>& admins) const {
   Findings findings = TrySearchInCities(line, admins);
+  if (findings.candidates.empty() && !line.wholeName.empty()) {
+    line.takeCrossingForName();
+    findings = TrySearchInCities(line, admins);
+  }
   if (!findings.candidates.empty() || line.houseNumber.empty() || !line.crossStreet.empty())
     return findings;
   line.takeNumberForName();
@@ -161,11 +173,14 @@ CandidateSearch::Candidates CandidateSearch::DoNearbySearch(StreetLine line,
   std::vector<Street> streets;
   map_.GetStreetCandidatesNearby(line.street, center, streets);
   Findings findings;
-  if (!line.crossStreet.empty() && streets.size() < mostCandidates()) {
+  if (!line.crossStreet.empty()) {
     for (const Street& street : streets)
       if (findings.candidates.size() < mostCandidates())
         addCrossings(street, line.crossStreet, findings);
-    return findings.candidates;
+    if (!findings.candidates.empty() || line.wholeName.empty()) return findings.candidates;
+    line.takeCrossingForName();
+    streets.clear();
+    map_.GetStreetCandidatesNearby(line.street, center, streets);
   }
   if (streets.empty() && !line.houseNumber.empty()) {
     line.takeNumberForName();
@@ -201,8 +216,8 @@ bool CandidateSearch::addKnownHouses(const Street& street, const std::string& ho
 }
 
 // Where the map knows the house to stand, else the middle of the road that has its number; without
-// a number, the street's middle. A house that may lie beyond the street's city is given with its
-// own.
+// a number, the street's middle. A street that lacks the number is given without it. A house that
+// may lie beyond the street's city is given with its own.
 void CandidateSearch::addHouse(const Street& street, const std::string& houseNumber,
                                bool staysInCity, Findings& findings) const {
   if (!houseNumber.empty() && addKnownHouses(street, houseNumber, findings)) return;
@@ -220,11 +235,10 @@ void CandidateSearch::addHouse(const Street& street, const std::string& houseNum
     if (addKnownHouses(there, houseNumber, findings)) return;
   }
   FullAddress candidate = candidateOn(there, address.latitude, address.longitude);
+  if (code == Validation::streetOnly) return findings.addApproximate(std::move(candidate));
   candidate.combined.houseNumber = houseNumber;
   if (code == SearchCode::success || code == Validation::located)
     findings.addLocated(std::move(candidate));
-  else if (code == Validation::streetOnly)
-    findings.addApproximate(std::move(candidate));
 }
 
 void CandidateSearch::SortSuggestedList(Candidates& candidates, const BaseIntLatLon& center) const {

@@ -5,6 +5,7 @@
 
 #include "mapdb/attributes/AttrZipCode.h"
 #include "mapdb/query/Searcher.h"
+#include "mapdb/text/CommonStringUtil.h"
 #include "search/common/AdminNames.h"
 #include "search/common/AirportAttrs.h"
 #include "search/common/SearchText.h"
@@ -21,6 +22,7 @@ using Text::StringToUpper;
 constexpr const char* zipCentreType = "ZipCenter";
 constexpr uint32_t mostCities = 50;
 constexpr size_t mostZipCentres = 100;
+constexpr size_t mostWords = 6;  // of the name of a state or a city
 
 constexpr std::pair<const char*, int32_t Settings::*> settingNames[] = {
     {"MaxCandidateCount", &Settings::maxCandidateCount},
@@ -63,25 +65,31 @@ AdminCenter ConvertCityCenter2AdminCenter(const CityCenterAddress& city) {
   return admin;
 }
 
-std::string codeOfState(const std::string& nameOrCode) {
-  std::string code = StringToUpper(nameOrCode);
-  GetAbbrOfStateName(nameOrCode, code);
-  return code;
+// A name without blanks and punctuation: DC for D.C.
+std::string lettersOf(const std::string& name) {
+  std::string letters = StringToUpper(name);
+  Db::CommonStringUtil::EraseDelim(letters);
+  return letters;
 }
 
-// People write PA or PENNSYLVANIA, whichever of them the map has. Takes the longest run of tokens
-// at the end that means one of the states, and gives that as searches want it.
-std::string takeStateByItsCode(const std::set<std::string>& states,
-                               std::vector<std::string>& tokens) {
-  constexpr size_t mostWords = 3;
-  for (size_t words = std::min(tokens.size(), mostWords); words > 0; --words) {
-    const std::string code = codeOfState(joined(std::span(tokens).last(words)));
-    const auto state = std::ranges::find(states, code, codeOfState);
-    if (state == states.end()) continue;
-    tokens.resize(tokens.size() - words);
-    return StringToUpper(*state);
-  }
-  return "";
+// PA for PENNSYLVANIA.
+std::string codeOfState(const std::string& name) {
+  std::string code = cleaned(StringToUpper(name));
+  GetAbbrOfStateName(code, code);
+  return lettersOf(code);
+}
+
+bool hasDigit(const std::string& word) { return word.find_first_of("0123456789") != word.npos; }
+
+// 65801 and 65801-0001.
+bool isPostalNumber(const std::string& word) {
+  return Text::IsStringAllNumber(word.substr(0, word.find('-')));
+}
+
+bool hasCity(const std::vector<CityCenterAddress>& cities, const std::string& name) {
+  return std::ranges::any_of(cities, [letters = lettersOf(name)](const CityCenterAddress& city) {
+    return lettersOf(city.city) == letters;
+  });
 }
 
 // A zip code's centre for each city that has one; where none has, the cities.
@@ -108,6 +116,7 @@ std::vector<AdminCenter> CombineZipCityResults(std::vector<AdminCenter> zipCentr
 
 bool GeoCodingImpl::InitCountryStateMap(OrvikReader& reader) {
   countryStateMap_.clear();
+  statesBySpelling_.clear();
   const AdSearcher searcher(reader);
   std::vector<std::string> countries;
   searcher.SearchCountry(CityQuery(QueryType::Prefix), countries);
@@ -115,6 +124,9 @@ bool GeoCodingImpl::InitCountryStateMap(OrvikReader& reader) {
     std::vector<std::string> states;
     searcher.SearchState(CityQuery(QueryType::Prefix, {country, "", "", ""}), states);
     countryStateMap_[country].insert(states.begin(), states.end());
+    std::map<std::string, std::string>& spellings = statesBySpelling_[country];
+    for (const std::string& state : states) spellings[lettersOf(state)] = state;
+    for (const std::string& state : states) spellings.try_emplace(codeOfState(state), state);
   }
   return !countries.empty();
 }
@@ -158,28 +170,37 @@ int GeoCodingImpl::GetStateCandidates(const std::string& country, const std::str
   const auto found = countryStateMap_.find(country);
   if (country.empty() || text.empty() || found == countryStateMap_.end())
     return SearchCode::badArgument;
-  for (const std::string& state : found->second) {
-    const std::string name = StringToUpper(state);
-    if (type == QueryType::Exact ? name == text
-                                 : type == QueryType::Prefix && name.starts_with(text))
+  const std::string letters = lettersOf(text);
+  for (const std::string& state : found->second)
+    if (type == QueryType::Exact
+            ? lettersOf(state) == letters
+            : type == QueryType::Prefix && StringToUpper(state).starts_with(text))
       states.push_back(state);
-  }
   return SearchCode::success;
 }
 
 void GeoCodingImpl::BackTrackStateString(const std::string& country,
                                          std::vector<std::string>& tokens,
                                          std::string& state) const {
-  std::string candidate;
-  std::vector<std::string> states;
+  std::string candidate, found;
+  size_t begin = tokens.size();
   for (size_t i = tokens.size(); i-- > 0 && candidate.size() <= longestSearchText;) {
     candidate = candidate.empty() ? tokens[i] : tokens[i] + ' ' + candidate;
+    std::vector<std::string> states;
     GetStateCandidates(country, candidate, states, QueryType::Exact);
     if (states.empty()) continue;
-    state = candidate;
-    tokens.resize(i);
-    return;
+    found = StringToUpper(states[0]);
+    begin = i;
   }
+  if (found.empty()) return;
+  for (size_t i = begin; i-- > 0 && begin - i < mostWords;) {
+    std::vector<CityCenterAddress> cities;
+    const std::string whole = joined(std::span(tokens).subspan(i));
+    searchCities({country, "", whole, ""}, mostCities, cities);
+    if (hasCity(cities, whole)) return;  // PORT WASHINGTON
+  }
+  state = found;
+  tokens.resize(begin);
 }
 
 int GeoCodingImpl::GetCityCandidates(const std::string& country, const std::string& state,
@@ -199,8 +220,18 @@ int GeoCodingImpl::GetCityCandidates(const std::string& country, const std::stri
   const auto limit = static_cast<uint32_t>(settings_.maxCandidateCount);
   if (searchCities({country, state, city, ""}, limit, cities) == SearchCode::noReader)
     return SearchCode::noReader;
+  const std::string letters = lettersOf(city);
+  // The index has ST. LOUIS and WILKES-BARRE with their punctuation.
+  const size_t blanks = static_cast<size_t>(std::ranges::count(city, ' '));
+  if (cities.empty() && blanks > 0 && blanks < mostWords) {
+    searchCities({country, state, city.substr(0, city.find(' ')), ""}, UINT32_MAX, cities);
+    std::erase_if(cities, [&](const CityCenterAddress& found) {
+      return !lettersOf(found.city).starts_with(letters);
+    });
+    cutTo(cities, limit);
+  }
   const auto isLonger = [&](const CityCenterAddress& found) {
-    return StringToUpper(found.city) != city;
+    return lettersOf(found.city) != letters;
   };
   if (!std::ranges::all_of(cities, isLonger)) std::erase_if(cities, isLonger);
   return SearchCode::success;
@@ -288,38 +319,80 @@ int GeoCodingImpl::GetCityCandidateByPosition(const std::string& adminText,
   }
   if (countryStateMap_.empty()) return SearchCode::success;
 
-  std::vector<std::string> tokens = tokensOf(cleaned(StringToUpper(adminText)));
-  if (Text::IsStringAllNumber(tokens.back())) {
-    GetZipCandidates(tokens.back(), admins);
-    tokens.pop_back();
-    if (tokens.empty()) return admins.empty() ? SearchCode::notFound : SearchCode::success;
-  }
-  std::string likelyCountry = nearby.empty() ? countryStateMap_.begin()->first : nearby[0].country;
-  if (IsValidCountry(tokens.back())) {
-    likelyCountry = tokens.back();
-    tokens.pop_back();
-  }
-  return findCities(std::move(tokens), country.empty() ? likelyCountry : country, admins);
+  const std::string likely = nearby.empty() ? countryStateMap_.begin()->first : nearby[0].country;
+  std::string text = StringToUpper(adminText), named;
+  std::vector<std::string> words;
+  const size_t comma = text.find(',');
+  Db::CommonStringUtil::SplitBySpace(cleaned(text.substr(0, comma)), words);
+  const size_t wordsToComma = comma == text.npos ? 0 : words.size();
+  std::ranges::replace(text, ',', ' ');
+  Db::CommonStringUtil::SplitBySpace(text, words);
+  const auto takeCountry = [&] {
+    if (words.empty() || !IsValidCountry(words.back())) return;
+    named = words.back();
+    words.pop_back();
+  };
+  takeCountry();
+  if (!words.empty() && isPostalNumber(words.back())) takePostalCode(words, admins);
+  takeCountry();
+  Db::CommonStringUtil::SplitBySpace(cleaned(joined(words)), words);
+
+  const std::string& own = !country.empty() ? country : !named.empty() ? named : likely;
+  const int code = findCities(words, wordsToComma, own, admins);
+  if (!admins.empty() || words.empty() || !hasDigit(words.back())) return code;
+  takePostalCode(words, admins);  // H2X 1Y4, which might have been a city's name
+  return findCities(words, wordsToComma, own, admins);
 }
 
-// The admins come in as the centres of the zip code, if there was one.
-int GeoCodingImpl::findCities(std::vector<std::string> tokens, const std::string& country,
-                              std::vector<AdminCenter>& admins) const {
-  const std::string whole = joined(tokens);
-  std::string state;
-  BackTrackStateString(country, tokens, state);
-  if (const auto own = countryStateMap_.find(country);
-      state.empty() && own != countryStateMap_.end())
-    state = takeStateByItsCode(own->second, tokens);
-  if (tokens.empty() && !admins.empty()) return SearchCode::success;  // a state and its zip code
-  if (tokens.empty()) state.clear();
-  std::vector<CityCenterAddress> cities;
-  const int code =
-      GetCityCandidates(country, state, state.empty() ? whole : joined(tokens), cities);
-  // The name of a city may end with that of a state.
-  if (!state.empty() && cities.empty()) GetCityCandidates(country, "", whole, cities);
-  admins = CombineZipCityResults(std::move(admins), cities);
+// Most maps have only the first part of a long one.
+void GeoCodingImpl::takePostalCode(std::vector<std::string>& words,
+                                   std::vector<AdminCenter>& centres) const {
+  std::string code = words.back();
+  words.pop_back();
+  if (!isPostalNumber(code) && !words.empty() && hasDigit(words.back())) {
+    code = words.back() + ' ' + code;
+    words.pop_back();
+  }
+  GetZipCandidates(code, centres);
+  const std::string firstPart = code.substr(0, code.find_first_of(" -"));
+  if (centres.empty() && firstPart != code) GetZipCandidates(firstPart, centres);
+}
+
+// The admins come in as the centres of the postal code, if there was one. What stands before a
+// comma is the city. Without one, the longer state is tried first, as of VIRGINIA and WEST
+// VIRGINIA; but a city of just that name goes before one that only begins so: PORT WASHINGTON is no
+// port in Washington.
+int GeoCodingImpl::findCities(const std::vector<std::string>& words, size_t wordsToComma,
+                              const std::string& country, std::vector<AdminCenter>& admins) const {
+  if (words.empty()) return admins.empty() ? SearchCode::notFound : SearchCode::success;
+  if (!admins.empty() && !stateCalled(country, joined(words)).empty()) return SearchCode::success;
+  int code = SearchCode::success;
+  std::vector<CityCenterAddress> cities, alike;
+  const auto isCity = [&](size_t wordsOfCity) {
+    const std::span all(words);
+    const std::string state = stateCalled(country, joined(all.subspan(wordsOfCity)));
+    if (state.empty() && wordsOfCity < words.size()) return false;
+    const std::string name = joined(all.first(wordsOfCity));
+    code = GetCityCandidates(country, state, name, cities);
+    if (alike.empty()) alike = cities;
+    return hasCity(cities, name);
+  };
+  bool isFound =
+      wordsToComma > 0 && wordsToComma < words.size() && (isCity(wordsToComma) || !cities.empty());
+  for (size_t i = words.size() > mostWords ? words.size() - mostWords : 1;
+       !isFound && i <= words.size(); ++i)
+    isFound = isCity(i);
+  admins = CombineZipCityResults(std::move(admins), isFound ? cities : alike);
   return code;
+}
+
+std::string GeoCodingImpl::stateCalled(const std::string& country, const std::string& text) const {
+  const auto own = statesBySpelling_.find(country);
+  if (own == statesBySpelling_.end()) return "";
+  for (const std::string& spelling : {lettersOf(text), codeOfState(text)})
+    if (const auto state = own->second.find(spelling); state != own->second.end())
+      return StringToUpper(state->second);
+  return "";
 }
 
 int GeoCodingImpl::GetAirportList(const std::string& codePrefix,

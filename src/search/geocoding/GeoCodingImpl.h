@@ -45,13 +45,15 @@ class GeoCodingImpl {
   int GetCountryList(std::vector<std::string>& countries) const;
   int GetStateCandidates(const std::string& country, const std::string& text,
                          std::vector<std::string>& states, QueryType type) const;
-  // Takes the shortest run of tokens at the end that is a state, where there is one.
+  // Takes the longest run of tokens at the end that is a state, where there is one, unless a city's
+  // name ends with it.
   void BackTrackStateString(const std::string& country, std::vector<std::string>& tokens,
                             std::string& state) const;
   int GetCityCandidates(const std::string& country, const std::string& state,
                         const std::string& city, int& count,
                         std::vector<CityCenterAddress>& cities) const;
-  // The state may be empty. Where cities have just this name, no others.
+  // The state may be empty. Where cities have just this name, no others; punctuation is not
+  // compared.
   int GetCityCandidates(const std::string& country, const std::string& state,
                         const std::string& city, std::vector<CityCenterAddress>& cities) const;
   int ValidCityCenterAddress(CityCenterAddress* address) const;  // gives it its position
@@ -97,11 +99,16 @@ class GeoCodingImpl {
  private:
   void InitZipCenter(OrvikReader& reader);
   std::string zipPattern(const std::string& zipCode) const;
-  int findCities(std::vector<std::string> tokens, const std::string& country,
-                 std::vector<AdminCenter>& admins) const;
+  void takePostalCode(std::vector<std::string>& words, std::vector<AdminCenter>& centres) const;
+  int findCities(const std::vector<std::string>& words, size_t wordsToComma,
+                 const std::string& country, std::vector<AdminCenter>& admins) const;
+  // In capitals; empty for none.
+  std::string stateCalled(const std::string& country, const std::string& text) const;
 
   Settings settings_;
   std::map<std::string, std::set<std::string>> countryStateMap_;
+  // Of each country, by the letters of their names and by their codes.
+  std::map<std::string, std::map<std::string, std::string>> statesBySpelling_;
   // All zip codes, for a map whose index knows only whole ones.
   Db::PrefixTrie zipTrie_;
   bool zipCentersLoaded_ = false;

@@ -49,10 +49,12 @@ struct Street {
   }
 };
 
-// Takes streets of one name in cities of one name for the same.
+// Takes streets of one name in one city for the same. Cities of one name may lie on both sides of a
+// state's border.
 struct StreetCmp {
   bool operator()(const Street& a, const Street& b) const {
-    return std::tie(a.name, a.admin.GetCity()) < std::tie(b.name, b.admin.GetCity());
+    return std::tie(a.name, a.admin.GetCity(), a.admin.GetState()) <
+           std::tie(b.name, b.admin.GetCity(), b.admin.GetState());
   }
 };
 

@@ -11,19 +11,6 @@
 namespace micro {
 namespace {
 
-// Keeps weak matches in a set only until a strong one comes.
-class BestMatches {
- public:
-  template <typename Set>
-  bool admits(NameMatch match, Set& collected) {
-    if (match == StrongMatch && !std::exchange(hasStrong_, true)) collected.clear();
-    return match == StrongMatch || (match == WeakMatch && !hasStrong_);
-  }
-
- private:
-  bool hasStrong_ = false;
-};
-
 bool isSingleByte(const std::string& text) {
   return std::ranges::all_of(text, [](char c) { return static_cast<uint8_t>(c) < 0x80; });
 }
@@ -37,6 +24,11 @@ StreetScan scanFor(const Admin& admin, QueryType type, const std::string& name, 
   StreetScan scan(admin, type, isLatin ? Text::StringToUpper(name) : name);
   scan.street.nameKind = isLatin ? StreetQuery::Pinyin : StreetQuery::AsWritten;
   return scan;
+}
+
+Db::BinRectangle innerHalf(const Db::BinRectangle& box) {
+  const int32_t east = (box.max.x - box.min.x) / 4, north = (box.max.y - box.min.y) / 4;
+  return {box.min.x + east, box.min.y + north, box.max.x - east, box.max.y - north};
 }
 
 // Up to the first digit; digits at the very beginning belong to the street.
@@ -59,6 +51,20 @@ size_t sharedLength(const std::string& a, const std::string& b) {
 }
 
 }  // namespace
+
+// Keeps weak matches in a set only until a strong one comes.
+class RdSearcher::BestMatches {
+ public:
+  template <typename Set>
+  bool admits(NameMatch match, Set& collected) {
+    if (match == StrongMatch && !std::exchange(hasStrong_, true)) collected.clear();
+    return match == StrongMatch || (match == WeakMatch && !hasStrong_);
+  }
+  bool hasStrong() const { return hasStrong_; }
+
+ private:
+  bool hasStrong_ = false;
+};
 
 RdSearcher::RdSearcher(OrvikReader& reader)
     : reader_(reader),
@@ -86,8 +92,30 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, std::vector<Street>& stree
   return true;
 }
 
+// The index doesn't give the nearest first. So a full list may lack them, and who goes through a
+// long one may have enough before he comes to them: then those of the inner half are put in front.
 bool RdSearcher::SearchStreet(const RoadQuery& query, const Db::BinRectangle& box,
                               std::vector<Street>& streets) const {
+  constexpr int32_t leastSide = 2000;  // 200 metres
+  BestMatches best;
+  std::vector<Street> nearest;
+  bool isLong = true;
+  for (Db::BinRectangle inner = box; isLong; inner = innerHalf(inner)) {
+    NearbyStreets found;
+    const bool hadStrong = best.hasStrong();
+    if (!collectIn(inner, query, best, found)) return false;
+    isLong = found.size() > query.limit / 2 && inner.max.y - inner.min.y > leastSide;
+    if (hadStrong != best.hasStrong()) nearest.clear();
+    std::erase_if(nearest, [&](const Street& farther) { return found.contains(farther); });
+    nearest.insert(nearest.begin(), found.begin(), found.end());
+    cutTo(nearest, query.limit);
+  }
+  streets.insert(streets.end(), nearest.begin(), nearest.end());
+  return true;
+}
+
+bool RdSearcher::collectIn(const Db::BinRectangle& box, const RoadQuery& query, BestMatches& best,
+                           NearbyStreets& collected) const {
   StreetQuery inBox(query.type);
   inBox.name = query.name;
   inBox.nameKind = StreetQuery::Pinyin;
@@ -95,8 +123,6 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, const Db::BinRectangle& bo
   Db::ResultSet rows;
   if (!streets_.exist() || !streets_.query(rows, inBox)) return false;
   const std::string normalised = normalisedStreet(query.name);
-  std::set<Street, StreetCmp> collected;
-  BestMatches best;
   for (KeyGroups groups; rows.Next(false);) {
     if (groups.beginsAt(rows) && collected.size() >= query.limit) break;
     const FeatureId& id = rows.GetFeatureId();
@@ -107,7 +133,6 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, const Db::BinRectangle& bo
     if (collected.size() >= query.limit) break;
     collected.insert({*name, *admin, id});
   }
-  streets.insert(streets.end(), collected.begin(), collected.end());
   return true;
 }
 

@@ -23,7 +23,7 @@ class RdSearcher {
 
   // In the query's admin area; replaces the streets.
   bool SearchStreet(const RoadQuery& query, std::vector<Street>& streets) const;
-  // In a box; appends.
+  // In a box; appends. Of many, those around its middle come first.
   bool SearchStreet(const RoadQuery& query, const Db::BinRectangle& box,
                     std::vector<Street>& streets) const;
   // The query's name goes on with a house number; the length is that of what stands before it.
@@ -93,6 +93,11 @@ class RdSearcher {
                                 Db::HouseNumberRange& range, StreetWalk& walk) const;
 
  private:
+  class BestMatches;
+  using NearbyStreets = std::set<Street, StreetCmp>;
+
+  bool collectIn(const Db::BinRectangle& box, const RoadQuery& query, BestMatches& best,
+                 NearbyStreets& collected) const;
   bool locateOn(const FeatureId& road, RoadAddress* numbers, StreetAddress& address,
                 bool checkAdmin) const;
   std::optional<Db::BinSegment> middleOf(const FeatureId& road) const;

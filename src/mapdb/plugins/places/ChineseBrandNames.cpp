@@ -119,18 +119,25 @@ bool CharacterIndex::AddInitials(const std::vector<std::string>& characters, Att
   return true;
 }
 
-// The first byte tells what the text from the third one on stands for.
+// The text is read as the names are; behind "A:" stand first letters, behind "H:" characters that
+// sound alike, behind any other byte and ":" the characters themselves.
 bool CharacterIndex::KeysForQuery(const char* query, AttrKeys& keys) const {
   constexpr char initials = 'A', homophones = 'H';
-  const std::string_view all = query ? query : "";
-  if (all.size() < 3) return true;
-  const std::string_view text = all.substr(2);
+  std::string text(query ? query : "");
+  char mode = 0;
+  if (text.size() > 1 && text[1] == ':') {
+    mode = text[0];
+    text.erase(0, 2);
+  } else {
+    CommonStringUtil::FormatString(text);
+  }
+  if (text.empty()) return true;
   std::vector<KeyRange> found;
   const auto add = [&found](const PrefixArray& table, uint32_t i, uint32_t before) {
     found.push_back({table.GetMatch(i), before + i, before + i});
   };
 
-  if (all[0] == initials) {
+  if (mode == initials) {
     for (size_t i = 0; i == 0 || i + 1 < text.size(); ++i)
       add(initials_, initials_.Find(text.substr(i, 2)), firstInitial());
     return AddRarestKeys(std::move(found), keys);
@@ -138,7 +145,7 @@ bool CharacterIndex::KeysForQuery(const char* query, AttrKeys& keys) const {
   std::vector<std::string> characters;
   CommonStringUtil::SplitUtf8Str2Words(text, characters);
   for (const std::string& character : characters) {
-    if (all[0] != homophones) {
+    if (mode != homophones) {
       add(characters_, characters_.Find(std::string_view(character)), 0);
     } else if (const int32_t homophone = FindHomophone(character); homophone >= 0) {
       add(homophones_, static_cast<uint32_t>(homophone), firstHomophone());

@@ -375,6 +375,8 @@ TEST_F(RegionPlacesTest, ChineseNamesAreFoundByCharacterSoundAndLetters) {
   const auto codec = openPlugin("BrandName", 0x3010200, common);
   EXPECT_THAT(findKeys(*codec, "C:三"), ElementsAre(at("三")));
   EXPECT_THAT(findKeys(*codec, "C:三叁a"), ElementsAre(at("a"), at("三")));  // 叁 is frequent
+  EXPECT_THAT(findKeys(*codec, "三"), ElementsAre(at("三")));                // as people type it
+  EXPECT_THAT(findKeys(*codec, "A 三"), ElementsAre(at("a"), at("三")));
   EXPECT_THAT(findKeys(*codec, "H:三"), ElementsAre(sound));
   EXPECT_THAT(findKeys(*codec, "H:一"), ElementsAre());
   EXPECT_THAT(findKeys(*codec, "A:sa"), ElementsAre(letters + 3));
