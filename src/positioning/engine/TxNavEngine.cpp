@@ -226,13 +226,18 @@ bool TxNavEngineImp::HasRoute(TxNavEngineUser& user) {
 }
 
 void TxNavEngineImp::ProcessMapMatching(TxNavEngineUser& user) {
+  TxIndicator& indicator = user.GetIndicator();
+  if (!IsPlausible(m_CurFix)) {  // there never was a fix
+    indicator.m_NavStatus = m_nNeMode & NE_MODE_TILES ? NAV_STATUS_NO_TILE : 0;
+    indicator.m_RawLocation = indicator.m_VehicleLocation = m_CurFix;
+    return;
+  }
   QzTrajectory& trajectory = user.GetTrajectory();
   trajectory.Step(m_CurFix);
   trajectory.m_bDRTrusted = m_pDR && m_pDR->m_nMatchCalibrations >= 8;
   if (m_CurFix.m_nIncMilliSec > maxFixAge && HoldsLastMatch(user)) return;
   m_bMatchOutdated = false;
 
-  TxIndicator& indicator = user.GetIndicator();
   indicator.m_NavStatus = 0;
   if (m_nNeMode & NE_MODE_TILES) CheckTiles(user);
   indicator.m_RawLocation = m_RawFix;
@@ -252,7 +257,6 @@ void TxNavEngineImp::ProcessMapMatching(TxNavEngineUser& user) {
 // Without fixes the vehicle stands on the road that it was last matched with. It is matched again
 // only when it has no road, or when the host has changed what to match with.
 bool TxNavEngineImp::HoldsLastMatch(TxNavEngineUser& user) {
-  if (!IsPlausible(m_CurFix)) return true;  // there never was a fix
   TxIndicator& indicator = user.GetIndicator();
   if (m_bMatchOutdated || !(indicator.m_NavStatus & NAV_STATUS_ROAD)) return false;
   Halt(indicator.m_VehicleLocation);

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "positioning/common/Invariant.h"
 #include "positioning/engine/TxNavEngineUser.h"
@@ -57,21 +58,107 @@ void InsertBest(QzStep& step, const std::vector<QzSnapCandidate>& found) {
   for (const QzSnapCandidate* place : best) step.Insert(FirstOf(*place));
 }
 
+// Infinite without places.
+template <class Places>
+double NearestOf(const Places& places) {
+  double nearest = std::numeric_limits<double>::infinity();
+  for (const QzSnapCandidate& place : places) nearest = std::min(nearest, place.m_dDistance);
+  return nearest;
+}
+
+// Infinite when none is within the farthest offset.
+double DistanceToRoutes(const TxVehicleLocation& fix, const RouteEdgeIndex& edges) {
+  constexpr SnapOptions options{.flags = SNAP_RATE_DISTANCE | SNAP_LIMIT_DISTANCE,
+                                .maxDist = farthestOffset,
+                                .distWeight = farthestOffset};
+  double nearest = std::numeric_limits<double>::infinity();
+  for (const auto* entry : edges.FindAround(fix, farthestOffset))
+    if (QzSnapCandidate place; SnapTo(*entry->m_pEdge, fix, options, place))
+      nearest = std::min(nearest, place.m_dDistance);
+  return nearest;
+}
+
+double ErrorOf(const TxVehicleLocation& fix) {
+  constexpr int unknown = 0xFFFF, usual = 15;
+  return fix.m_nErrSize == unknown ? usual : fix.m_nErrSize;
+}
+
+// A standing vehicle's fix doesn't tell two passes of its route apart, such as the way out and the
+// way back. Of the places about as near as the nearest one, that which the route comes to next
+// counts, and of all others only those around it.
+void KeepNextPass(std::vector<QzSnapCandidate>& found, const TxVehicleLocation& fix,
+                  const RouteEdgeIndex& edges, const TxOnRoute& position) {
+  constexpr double aroundIt = 100;
+  if (found.empty()) return;
+  const double driven = edges.Driven(position);
+  const auto aheadOf = [&](const QzSnapCandidate& place) {
+    const RIndex edge = {place.m_nRouteIdx, place.m_nSegIdx, place.m_nEdgeIdx};
+    const auto* use = edges.Find(edges.NextUse(edge, place.m_dDist2Head, driven));
+    return RouteEdgeIndex::Ahead{use->m_dStart + place.m_dDist2Head - driven};
+  };
+  const double aboutAsNear = NearestOf(found) + std::clamp(ErrorOf(fix), 16., 40.);
+  std::optional<RouteEdgeIndex::Ahead> next;
+  for (const QzSnapCandidate& place : found)
+    if (place.m_dDistance <= aboutAsNear)
+      next = next ? std::min(*next, aheadOf(place)) : aheadOf(place);
+  std::erase_if(found, [&](const QzSnapCandidate& place) {
+    return std::abs(aheadOf(place).m_dDistance - next->m_dDistance) > aroundIt;
+  });
+}
+
 }  // namespace
 
 void QzTrajectory::StepSearchCandidates() {
   QzStep* step = CurrentStep();
   const QzStep* previous = PreviousStep();
   if (!step) return;
-  if (!step->m_bRestart && previous && previous->GetBestCandidate()) {
-    StepSearchCandidatesBaseOnTopo();
+  const bool follows = !step->m_bRestart && previous && previous->GetBestCandidate();
+  if (follows) StepSearchCandidatesBaseOnTopo();
+  if (!m_bTileTopology && IsBesideRoute(*step)) {
+    step->ClearCandidates();
+    step->m_bRestart = true;  // so that nobody searches the route again
     return;
   }
+  if (follows) return;
   step->m_bRestart = true;  // without history, each place is ranked by its own fit
   if (m_bTileTopology)
     StepSearchCandidatesBaseOnTile();
   else
     StepSearchCandidatesBaseOnRoute();
+}
+
+// On a road that leaves the route at a small angle and runs beside it, a vehicle never gets too far
+// off: each fix is near enough to the place of the one before. But the fixes fit that road better,
+// and by more than they may be wrong.
+bool QzTrajectory::IsBesideRoute(QzStep& step) {
+  constexpr int enoughFixes = 5;
+  constexpr double clearly = 10;
+  constexpr double offsetMargin = 1.5;
+  constexpr int mode = NE_MODE_ROUTES | NE_MODE_TILES;
+  const TxVehicleLocation& fix = step.m_Location;
+  if ((m_User.GetIndicator().m_nNeMode & mode) != mode) return false;
+  const bool wasBeside = step.m_nFixesBeside >= enoughFixes;
+  if (!step.m_bMoving || fix.m_nIncMilliSec != 0) return wasBeside;
+
+  double toRoute = NearestOf(step.m_Candidates);
+  if (toRoute > clearly) toRoute = DistanceToRoutes(fix, m_User.GetRouteManager().GetEdgeIndex());
+  if (toRoute <= clearly) {
+    step.NoteOffset(toRoute);
+    step.m_nFixesBeside = 0;
+    return false;
+  }
+  std::vector<QzSnapCandidate> roads;
+  if (toRoute > farthestOffset || SearchCandidatesBaseOnTile(roads, false, 0) != TileSearch::Found)
+    return wasBeside;
+
+  // A receiver that lately saw the vehicle between the roads may now see it on the wrong one.
+  const double toRoad = std::min(toRoute, NearestOf(roads));
+  const double nearer = toRoute - toRoad;
+  step.NoteOffset(nearer > clearly ? std::min(toRoad, step.m_dReferenceDistance) : toRoad);
+  const double error = std::max(ErrorOf(fix), offsetMargin * step.m_dReferenceDistance);
+  const bool fitsRoad = nearer > clearly + (wasBeside ? 0 : error);
+  step.m_nFixesBeside = fitsRoad ? step.m_nFixesBeside + 1 : 0;
+  return step.m_nFixesBeside >= enoughFixes;
 }
 
 // ---- From the candidates of the step before, along the roads
@@ -178,6 +265,8 @@ bool QzTrajectory::StepSearchCandidatesBaseOnRoute() {
     };
     if (std::ranges::none_of(found, isSame)) found.push_back(place);
   }
+  if (!step.m_bMoving || step.m_Location.m_nHeading < 0)
+    KeepNextPass(found, step.m_Location, edges, m_User.GetIndicator().m_OnRoute);
   InsertBest(step, found);
   return !step.m_Candidates.empty();
 }

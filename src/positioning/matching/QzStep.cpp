@@ -50,6 +50,7 @@ void QzStep::Reset() {
   m_dReferenceDistance = 0;
   m_nDevCount = 0;
   m_nMaxDevCount = -1;
+  m_nFixesBeside = 0;
   m_nRawFlags = 0;
   m_RawCandidate = {};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <boost/container/static_vector.hpp>
 #include <cstddef>
 #include <cstdint>
@@ -66,6 +67,7 @@ class QzStep {
   double m_dReferenceDistance = 0;  // how far off the fixes of the matched road were lately
   int32_t m_nDevCount = 0;          // cycles off the route in a row
   int32_t m_nMaxDevCount = -1;      // from which on the vehicle counts as off the route
+  int32_t m_nFixesBeside = 0;       // in a row that fit a road beside the route clearly better
   int32_t m_nRawFlags = 0;          // NavStatus of the plain match with the tiles
   QzSnapCandidate m_RawCandidate;   // and the place it found
 
@@ -102,6 +104,10 @@ class QzStep {
   // Ranks both lists. A step without usable candidates keeps its lists.
   void TrainSort(const TxNavThreshold& threshold);
   void CalPositionConfidence();
+  // The reference distance rises at once and falls slowly.
+  void NoteOffset(double distance) {
+    m_dReferenceDistance = std::max(distance, (distance + 59 * m_dReferenceDistance) / 60);
+  }
 
   // Null without candidates.
   QzStepCandidate* GetBestCandidate() const { return m_Sorted.empty() ? nullptr : m_Sorted[0]; }

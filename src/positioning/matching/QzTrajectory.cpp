@@ -37,6 +37,21 @@ QzMatIndicator Describe(const QzSnapCandidate& place, const TxEdge& edge) {
   return road;
 }
 
+// Brings in how the vehicle moved before.
+void SmoothMotion(QzStep& step, const QzStep& previous) {
+  const int heading = step.m_Location.m_nHeading;
+  const int before = previous.m_Location.m_nHeading;
+  step.m_nAverageSpeed =
+      static_cast<int>((previous.m_nAverageSpeed + step.m_Location.m_nSpeed) / 2);
+  if (heading < 0) {
+    step.m_nAverageHeading = previous.m_nAverageHeading;
+  } else if (before >= 0) {
+    step.m_nTurningRate =
+        (QzMath::CalRelativeDeltaHeading(before, heading) + previous.m_nTurningRate) / 2;
+    step.m_nAverageHeading = QzMath::AverageHeading(previous.m_nAverageHeading, heading) % 360;
+  }
+}
+
 }  // namespace
 
 QzTrajectory::QzTrajectory(TxNavEngineUser& user)
@@ -104,21 +119,15 @@ void QzTrajectory::FollowPrevious(QzStep& step, const QzStep* previous) {
 
   const TxVehicleLocation& before = previous->m_Location;
   const TxNavThreshold& threshold = m_User.GetNavThreshold();
-  step.m_nAverageSpeed = static_cast<int>((previous->m_nAverageSpeed + fix.m_nSpeed) / 2);
   step.m_dReferenceDistance = previous->m_dReferenceDistance;
   step.m_nDevCount = previous->m_nDevCount;
-  if (fix.m_nHeading < 0) {
-    step.m_nAverageHeading = previous->m_nAverageHeading;
-  } else if (before.m_nHeading >= 0) {
-    step.m_nTurningRate = (QzMath::CalRelativeDeltaHeading(before.m_nHeading, fix.m_nHeading) +
-                           previous->m_nTurningRate) /
-                          2;
-    step.m_nAverageHeading =
-        QzMath::AverageHeading(previous->m_nAverageHeading, fix.m_nHeading) % 360;
-  }
-
   int seconds = SecondsBetween(before, fix);
   if (seconds < 0) seconds = 1;
+  const bool isAfterGap = seconds > threshold.m_nMaxTimeGap;
+  if (!isAfterGap) {  // else the vehicle may have parked since
+    SmoothMotion(step, *previous);
+    step.m_nFixesBeside = previous->m_nFixesBeside;
+  }
   const double reach = (fix.m_nSpeed + before.m_nSpeed) * seconds / 10 + threshold.m_nPosThresh;
   step.m_nWalkDistance = QzMath::CalWalkDist(
       static_cast<int>(before.m_nLat), static_cast<int>(before.m_nLon), before.m_nHeading,
@@ -126,8 +135,8 @@ void QzTrajectory::FollowPrevious(QzStep& step, const QzStep* previous) {
   if (step.m_nWalkDistance > reach) step.m_nWalkDistance = threshold.m_nPosThresh;
 
   const QzStepCandidate* best = previous->GetBestCandidate();
-  step.m_bRestart = seconds > threshold.m_nMaxTimeGap ||
-                    (previous->m_bRestart &&
+  step.m_bRestart =
+      isAfterGap || (previous->m_bRestart &&
                      (!best || best->m_nDeltaHeading > threshold.m_nResearchHeadingThresh));
 }
 
@@ -176,7 +185,10 @@ void QzTrajectory::Revert(int steps) {
 }
 
 void QzTrajectory::ResetSteps() {
-  for (QzStep& step : m_Steps) step.ClearCandidates();
+  for (QzStep& step : m_Steps) {
+    step.ClearCandidates();
+    step.m_nFixesBeside = 0;
+  }
 }
 
 void QzTrajectory::CleanRouteCandidates() {

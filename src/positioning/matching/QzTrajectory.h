@@ -88,6 +88,7 @@ class QzTrajectory : public TxTileManagerListener {
   int MaxDeviations(double speed) const;
   int RouteToPrefer(const QzStep& step, const QzStep* previous);
 
+  bool IsBesideRoute(QzStep& step);
   bool StepSearchCandidatesBaseOnTopo();
   bool StepSearchCandidatesBaseOnRoute();
   bool StepSearchCandidatesBaseOnTile();

@@ -33,17 +33,10 @@ void TakeVehicleLocation(TxIndicator& out, const TxVehicleLocation& fix) {
   static_cast<TxLocation&>(out.m_VehicleLocation) = out.m_MatIndicator.m_Location;
 }
 
-// How far the position is from the start of its route; 0 when it has no place there.
-double DrivenOf(const TxOnRoute& position, const RouteEdgeIndex& edges) {
-  const RouteEdgeIndex::Entry* current =
-      edges.Find({position.route_index, position.segment_index, position.edge_index});
-  return current ? current->m_dStart + current->m_pEdge->m_dLength - position.GetDist2Edge() : 0;
-}
-
 // Moves the position to a place on an edge of the routes, at the use of it that comes next.
 void MoveTo(TxOnRoute& position, const RouteEdgeIndex& edges, const RIndex& edge,
             const QzSnapCandidate& place) {
-  const RIndex use = edges.NextUse(edge, place.m_dDist2Head, DrivenOf(position, edges));
+  const RIndex use = edges.NextUse(edge, place.m_dDist2Head, edges.Driven(position));
   position.ResetIndicies(use.m_nRoute, use.m_nSegment, use.m_nEdge, place.m_nPointIdx,
                          place.m_dSegOffset);
 }
@@ -200,13 +193,10 @@ void QzTrajectory::HandleTileTopoIndi(QzStep& step, TxIndicator& out) {
   TakeVehicleLocation(out, step.m_Location);
 }
 
-// Rises at once and falls slowly.
 void QzTrajectory::UpdateReferenceDistance(QzStep& step, const QzStepCandidate& head) const {
   const bool certain = &head == step.GetBestCandidate() && head.m_nInside &&
                        head.m_nDeltaHeading < m_User.GetNavThreshold().m_nStrictHeadingThresh;
-  if (!certain) return;
-  double& reference = step.m_dReferenceDistance;
-  reference = std::max(head.m_dDistance, (head.m_dDistance + 59 * reference) / 60);
+  if (certain) step.NoteOffset(head.m_dDistance);
 }
 
 // The best road isn't on the route, but a lesser candidate is: for a few cycles nothing changes.
@@ -333,7 +323,7 @@ void QzTrajectory::HandleHazardSpot() {
     const RIndex place = {position.route_index, position.segment_index, position.edge_index};
     const RouteEdgeIndex& edges = m_User.GetRouteManager().GetEdgeIndex();
     if (!edges.Find(place)) return;
-    const double driven = DrivenOf(position, edges);
+    const double driven = edges.Driven(position);
     for (const RouteEdgeIndex::Entry* entry : edges.FindSpotsAhead(place))
       for (const TxHazardSpot& spot : entry->m_pEdge->m_vHazardSpots) {
         const int distance = static_cast<int>(entry->m_dStart - driven + spot.m_nOffset);

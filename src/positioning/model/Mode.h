@@ -15,7 +15,7 @@ enum NeMode : int32_t {
 enum NavStatus : int32_t {
   NAV_STATUS_ROAD = 0x2,
   NAV_STATUS_ROUTE = 0x4,
-  // No tile covers the fix. Comes with NAV_STATUS_TILES_NEEDED.
+  // No tile covers the fix, or there was none yet. After a fix NAV_STATUS_TILES_NEEDED comes too.
   NAV_STATUS_NO_TILE = 0x10,
   // The vehicle's heading agrees with that of the matched road.
   NAV_STATUS_ALIGNED = 0x100,

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "positioning/geometry/QzMath.h"
+#include "positioning/route/TxOnRoute.h"
 #include "positioning/snapping/Snap.h"
 
 namespace CPNL {
@@ -141,18 +142,26 @@ const RouteEdgeIndex::Entry* RouteEdgeIndex::Find(const TxEdge& edge) const {
   return found == m_vEntries.end() ? nullptr : &*found;
 }
 
+double RouteEdgeIndex::Driven(const TxOnRoute& position) const {
+  const Entry* current = Find({position.route_index, position.segment_index, position.edge_index});
+  return current ? current->m_dStart + current->m_pEdge->m_dLength - position.GetDist2Edge() : 0;
+}
+
+bool RouteEdgeIndex::Ahead::operator<(const Ahead& other) const {
+  const auto rank = [](double distance) {
+    return std::pair(distance < -mostStepBack, std::abs(distance));
+  };
+  return rank(m_dDistance) < rank(other.m_dDistance);
+}
+
 RIndex RouteEdgeIndex::NextUse(const RIndex& place, double offset, double driven) const {
   const Entry* given = Find(place);
   if (!given) return place;
-  // The nearest one; but one that lies behind the vehicle only when all do.
-  const auto rank = [&](const Entry& use) {
-    const double ahead = use.m_dStart + offset - driven;
-    return std::pair(ahead < -mostStepBack, std::abs(ahead));
-  };
+  const auto ahead = [&](const Entry& use) { return Ahead{use.m_dStart + offset - driven}; };
   const Entry* next = given;
   for (const Entry* use = &m_vEntries[given->m_nOtherUse]; use != given;
        use = &m_vEntries[use->m_nOtherUse])
-    if (rank(*use) < rank(*next)) next = use;
+    if (ahead(*use) < ahead(*next)) next = use;
   return next->m_Place;
 }
 

@@ -9,6 +9,8 @@
 
 namespace CPNL {
 
+class TxOnRoute;
+
 // The edges of all routes in their order, so that nobody has to look at each of them. It refers to
 // the edges until the next Build or Clear.
 class RouteEdgeIndex {
@@ -45,6 +47,14 @@ class RouteEdgeIndex {
   // Both are null if the edge isn't there. The second one looks at all.
   const Entry* Find(const RIndex& place) const;
   const Entry* Find(const TxEdge& edge) const;
+  // From the start of its route to the position; 0 when it has no place there.
+  double Driven(const TxOnRoute& position) const;
+  // How far ahead of a vehicle a place on its route lies. The place that it comes to next is the
+  // least: the nearest one, but one behind the vehicle only when all lie there.
+  struct Ahead {
+    double m_dDistance;
+    bool operator<(const Ahead& other) const;
+  };
   // A route may use an edge more than once. Of the uses of the edge at `place`: the one that comes
   // next for a vehicle that was `driven` from the route's start and is now `offset` along the edge.
   RIndex NextUse(const RIndex& place, double offset, double driven) const;

@@ -62,8 +62,12 @@ TEST_F(Engine, DropsFixesThatCannotBe) {
   }
 }
 
-TEST_F(Engine, AsksForTiles) {
+TEST_F(Engine, AsksForTilesFromTheFirstFixOn) {
   engine.SetUser(&passenger, NE_MODE_TILES);
+  for (int second = 0; second < 10; ++second) {
+    engine.OneProc();
+    EXPECT_FALSE(passenger.has(NAV_STATUS_TILES_NEEDED)) << second;
+  }
   cycle(fixAt({0, 0}, 90, 10, 1));
   EXPECT_EQ(passenger.seen.m_NavStatus, NAV_STATUS_NO_TILE | NAV_STATUS_TILES_NEEDED);
   EXPECT_TRUE(passenger.AddMmTile(TJunction::makeTile()));

@@ -145,4 +145,75 @@ TEST_F(EverydayDrive, AVehicleThatSaysItStandsStandsWhileItsFixesJumpAndDrift) {
   }
 }
 
+TEST_F(EverydayDrive, AParkedCarIsOnItsRouteHoweverTheTripBeforeEnded) {
+  int second = 0;
+  for (int heading = 0; heading < 360; heading += 30) {  // the noise of a standing receiver
+    follow(straight);
+    for (int i = 0; i < 10; ++i) cycle(fixAt({500.0 + 15 * i, 0}, 90, 15, ++second));
+    second += 3600;
+    follow(straight);
+    for (int i = 0; i < 5; ++i) {
+      cycle(fixAt({700, 4}, heading, 0, ++second));
+      EXPECT_TRUE(isOnRoute()) << heading << " after " << i;
+    }
+  }
+}
+
+// Out and back again, on the same road or on the other carriageway.
+TEST_F(EverydayDrive, AStandingCarIsWhereTheRouteComesFirst) {
+  struct Case {
+    double apart;
+    double driven;
+    int heading;  // that the receiver tells of the standing car; -1 for none
+  };
+  int second = 0;
+  for (const auto& [apart, driven, heading] :
+       {Case{0, 0, 270}, Case{0, 0, -1}, Case{10, 0, 270}, Case{10, 0, -1}, Case{0, 300, 270},
+        Case{10, 300, 270}, Case{10, 300, -1}, Case{10, 500, 90}}) {
+    SCOPED_TRACE(testing::Message() << apart << " m apart, after " << driven << ", " << heading);
+    const std::vector<Place> way = {{0, 0}, {400, 0}, {400, apart}, {-50, apart}};
+    follow(way);
+    Drive drive(way, 10);
+    for (; drive.driven() < driven; drive.goOn()) {
+      TxVehicleLocation fix = drive.fix();
+      fix.m_nSecTimeTag = ++second;
+      cycle(fix);
+    }
+    second += 200;  // a long halt: the receiver has nothing new to tell
+    const Place place = {drive.place().east, drive.place().north > 0 ? apart * 0.3 : apart * 0.7};
+    for (int i = 0; i < 6; ++i) {
+      if (i % 2 == 0) engine.SetUser(&passenger, NE_MODE_ROUTES);  // as when the route has grown
+      cycle(fixAt(place, heading, 0, ++second));
+      EXPECT_NEAR(passenger.seen.m_OnRoute.m_nDist2Dest * metresPerUnit, lengthOf(way) - driven, 20)
+          << i;
+    }
+  }
+}
+
+// It leaves the route at a small angle.
+TEST_F(EverydayDrive, ARoadBesideTheRouteIsToldFromIt) {
+  double north = 0;
+  for (const auto& [apart, speed] : {std::pair{30., 12.}, {30., 20.}, {50., 12.}, {80., 20.}}) {
+    const Place fork{600, north += 500};
+    const std::vector<Place> route = {{0, north}, fork, {2500, north}};
+    const std::vector<Place> side = {
+        {0, north}, fork, {600 + 4 * apart, north + apart}, {2500, north + apart}};
+    passenger.AddMmTile(tileOf(std::lround(north), listOf(road(1, route), road(2, side))));
+    for (const auto* way : {&route, &side}) {
+      SCOPED_TRACE(testing::Message() << apart << " m apart at " << speed << " m/s");
+      TxNavEngine fresh({});
+      follow(route);
+      fresh.SetUser(&passenger, NE_MODE_ROUTES | NE_MODE_TILES);
+      for (Drive drive(*way, speed, 5); !drive.isOver(); drive.goOn()) {
+        const TxVehicleLocation fix = drive.fix();
+        fresh.NavProc({&fix, 1});
+        const double astray = way == &route ? 0 : drive.driven() - 600;
+        ASSERT_FALSE(astray <= 0 && !isOnRoute()) << drive.driven();
+        ASSERT_FALSE(astray > 300 && isOnRoute()) << astray;
+      }
+      fresh.SetUser(nullptr, 0);
+    }
+  }
+}
+
 }  // namespace
