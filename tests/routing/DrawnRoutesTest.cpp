@@ -115,9 +115,19 @@ const Case drawnCases[] = {
      [](RoutedRegion& map, Location& from, Location&) { from = map.at("AB", 0.8); }},
     {"HeadingAway", bypass, "AB", "BC", "BABC",
      [](RoutedRegion&, Location& from, Location&) { from.heading = 270; }},
+    {"HeadingIntoALongDeadEnd", "A---------------B---------C---D", "AB", "CD", "BABCD",
+     [](RoutedRegion& map, Location& from, Location&) {
+       map.service.SetRouteStyle(2);
+       from.heading = 270;
+     }},
     {"HeadingThatNoRoadHas", bypass, "AB", "CT", "ABCT",
      [](RoutedRegion&, Location& from, Location&) { from.heading = 45; }},
     {"BesideTheRoad", bypass, "x", "CT", "BCT"},
+    {"BehindManyBends", R"(
+            S--A-+ +-+ +-+ +-+ +-+ +--B
+                 | | | | | | | | | |
+                 +-+ +-+ +-+ +-+ +-+)",
+     "SA", "B", "SAB"},
     {"StreetNameBeforeDistance", bypass + "road EF \"ELM STREET\"", "BC", "CT", "EFCT",
      [](RoutedRegion&, Location& from, Location&) { from.streetName = "Elm Street"; }},
     {"StreetNameThatNoRoadHas", bypass, "BC", "CT", "BCT",
@@ -164,9 +174,19 @@ const Case drawnCases[] = {
             road BHC speed=11)",
      "AB", "CT", "ABGCT ABHCT", wantAlternatives},
     {"AlternativeTooDear", bypass, "SA", "CT", straight, wantAlternatives},
+    {"AlternativeThatComesBack", R"(
+              +-------------------G-------------------+
+              |                                       |
+          S-A-B-D                                     C-T-U
+              |                                       |
+              +-------------------H-------------------+
+          scale 150
+          turn ABH)",
+     "AB", "CT", "ABGCT", wantAlternatives},
 
     {"ThroughAJunction", boulevard, "GH", "NO", "GHcaON"},
     {"RestrictionThroughAJunction", boulevard + "turn HcaO", "GH", "NO", "GHcdIJZYbaON"},
+    {"RestrictionThatEndsInAJunction", boulevard + "turn GHca", "GH", "NO", "GHcdbaON"},
     {"JunctionBeforeTheDestination", boulevard, "GH", "aX", "GHcaX"},
 };
 

@@ -102,9 +102,7 @@ class PlainSearch {
       return "a gap in the shape";
     const auto [from, to] = endsOf(leg, ends);
     metres -= along(from, way.front()) + lengths_[to.road] - along(to, way.back());
-    // The engine cuts the length of each segment of the two outer roads to whole metres.
-    const size_t segments = road(way.front()).bends.size() + road(way.back()).bends.size() + 2;
-    return std::abs(metres - leg.length) > 4.0 + segments ? "a wrong length" : "";
+    return std::abs(metres - leg.length) > 4 ? "a wrong length" : "";
   }
 
  private:

@@ -6,6 +6,7 @@ namespace Qz::MapDb {
 
 bool GroupDecoder::Init(const uint8_t* table, size_t size) {
   Reset();
+  if (size == 0) return true;
   if (!rows_.Init(table, size)) return false;
   for (size_t next = 0; next < shortCodes_.size(); ++next) {
     if (shortCodes_[next].size != unknownGroup) continue;

@@ -36,6 +36,7 @@ class GroupDecoder {
   GroupDecoder(const uint8_t* table, size_t size) { Init(table, size); }
 
   // The table's bytes stay the caller's. An idle decoder, or one whose Init failed, reads nothing.
+  // An empty table, as a column without such numbers has, leaves it idle.
   bool Init(const uint8_t* table, size_t size);
   void Reset() { *this = {}; }
 

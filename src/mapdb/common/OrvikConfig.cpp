@@ -6,11 +6,26 @@
 #include <cstdlib>
 #include <string_view>
 
-namespace Qz::MapDb {
+#include "foundation/util/Numbers.h"
+#include "foundation/util/Util.h"
+#include "mapdb/common/XmlTags.h"
 
+namespace Qz::MapDb {
 namespace {
+
 constexpr size_t longestName = 255;
+
+bool isUtf8(std::string_view text) {
+  int due = 0;  // bytes of a character
+  for (const char c : text) {
+    const auto byte = static_cast<uint8_t>(c);
+    if ((byte >> 6 == 2) != (due > 0)) return false;
+    due = due > 0 ? due - 1 : (byte >= 0xC0) + (byte >= 0xE0) + (byte >= 0xF0);
+  }
+  return due == 0;
 }
+
+}  // namespace
 
 const TiXmlElement* OrvikXmlHandle::ToElement() const {
   return node_ ? node_->ToElement() : nullptr;
@@ -66,7 +81,7 @@ bool OrvikConfigHandle::GetSetting(const char* name, std::vector<std::string>& p
 bool OrvikConfigHandle::GetSetting(const char* name, double& number) const {
   const char* const text = GetSetting(name);
   if (!text || !*text) return false;
-  number = std::strtod(text, nullptr);
+  number = Foundation::readNumber(text);
   return true;
 }
 
@@ -99,7 +114,11 @@ OrvikConfigFile::~OrvikConfigFile() = default;
 bool OrvikConfigFile::Load(const std::string& path) {
   elements_.clear();
   document_ = std::make_unique<TiXmlDocument>();
-  if (path.empty() || !document_->LoadFile(path.c_str())) return false;
+  const std::string tags = tagsOf(Common::Util::ReadFileFromPath(path));
+  // In UTF-8 the parser would take the quote behind a broken character for its rest.
+  document_->Parse(tags.c_str(), nullptr,
+                   isUtf8(tags) ? TIXML_ENCODING_UTF8 : TIXML_ENCODING_LEGACY);
+  if (document_->Error()) return false;
   TiXmlElement* const root = document_->FirstChildElement();
   if (root) visit(root, "");
   return root != nullptr;

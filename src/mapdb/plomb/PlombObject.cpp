@@ -126,19 +126,4 @@ int32_t ReadPlombInt(std::string_view text) {
       std::clamp<int64_t>(isNegative ? -value : value, INT32_MIN, INT32_MAX));
 }
 
-double ReadPlombDouble(std::string_view text) {
-  skipSpace(text);
-  const bool isNegative = skipSign(text);
-  double value = 0;
-  if (!text.starts_with('-')) std::from_chars(text.data(), text.data() + text.size(), value);
-  return isNegative ? -value : value;
-}
-
-std::string WritePlombDouble(double value) {
-  char text[32];
-  const auto end =
-      std::to_chars(text, text + sizeof text, value, std::chars_format::general, 10).ptr;
-  return {text, end};
-}
-
 }  // namespace Qz::MapDb

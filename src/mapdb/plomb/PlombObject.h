@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/util/Numbers.h"
+
 namespace Qz::MapDb {
 
 // An attribute value in the text form that map tools exchange. The texts have no escapes of their
@@ -57,8 +59,8 @@ int32_t ReadPlombInt(std::string_view text);
 inline uint32_t ReadPlombIndex(std::string_view text) {
   return static_cast<uint32_t>(ReadPlombInt(text));
 }
-double ReadPlombDouble(std::string_view text);
-std::string WritePlombDouble(double value);  // 10 significant digits
+inline double ReadPlombDouble(std::string_view text) { return Foundation::readNumber(text); }
+inline std::string WritePlombDouble(double value) { return Foundation::writeNumber(value, 10); }
 
 // The texts of the items with the separator between them.
 template <typename Items, typename ToText>

@@ -154,10 +154,10 @@ EncodedFeature OrvikReaderImpl::GetEncodedFeature(const FeatureId& id) {
 EncodedFeature OrvikReaderImpl::encodedFeature(const OpenFeatSet& open, uint32_t index) {
   EncodedFeature feature;
   InputStream& stream = *open.stream;
-  if (open.blocks && featureCache_.IsOn()) {
-    featureCache_.GetEncodedFeature(stream, open.set->GetId(), *open.blocks, index, feature);
+  // Features that are too large together for the feature cache are read one by one.
+  if (open.blocks && featureCache_.IsOn() &&
+      featureCache_.GetEncodedFeature(stream, open.set->GetId(), *open.blocks, index, feature))
     return feature;
-  }
   uint32_t size = 0;
   const uint32_t address = open.set->GetSpatialIndex()->GetFeatAddress(stream, index, size);
   if (address == 0) return feature;

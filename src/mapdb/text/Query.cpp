@@ -5,6 +5,7 @@
 #include <charconv>
 #include <string_view>
 
+#include "foundation/util/Numbers.h"
 #include "mapdb/plomb/PlombObject.h"
 #include "mapdb/text/AdminAreaInfoHelper.h"
 
@@ -34,14 +35,7 @@ uint32_t readUnsigned(std::string_view text) {
 
 QueryType readType(std::string_view text) { return static_cast<QueryType>(ReadPlombInt(text)); }
 
-void append(std::string& text, double degrees) {
-  constexpr int digits = 6;
-  char number[32];
-  const auto end =
-      std::to_chars(number, number + sizeof number, degrees, std::chars_format::general, digits)
-          .ptr;
-  text.append(number, end) += ',';
-}
+void append(std::string& text, double degrees) { text += Foundation::writeNumber(degrees) + ','; }
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "foundation/util/Numbers.h"
 #include "mapdb/geometry/BinPoint.h"
 #include "mapdb/records/RoadKinds.h"
 #include "routing/model/Cost.h"
@@ -43,7 +44,7 @@ std::vector<size_t> ParseRange(std::string_view text, int32_t size, int32_t base
 // What a speed value such as "12", "3+" or "1.5*" makes of a cell.
 int32_t changedSpeed(int32_t cell, const std::string& text) {
   if (text.empty() || !isDigit(text.front())) return speedScale;
-  const double value = std::strtod(text.c_str(), nullptr);
+  const double value = Qz::Foundation::readNumber(text);
   const int32_t scaled = toInt32(value * speedScale);
   if (isDigit(text.back())) return scaled;
   switch (text.back()) {

@@ -31,22 +31,29 @@ bool shareAnEdge(const RouteGraphSearchEx& a, const RouteGraphSearchEx& b) {
 }  // namespace
 
 bool BidirDijkstra::FindRoute() {
+  // A car that faces a long dead end can turn round only far from its start.
+  if (runsDry(false)) runsDry(true);
+  return hasMet();
+}
+
+// Whether a side came to the end of its roads before they met.
+bool BidirDijkstra::runsDry(bool turnsAnywhere) {
   // The better roads need not hang together, as at the border of a map. A side that was promoted
   // onto such a piece runs dry there, and gets another try below that level.
-  for (uint32_t maxLevel = RouteGraphSearchEx::topLevel; InitOrigDest(maxLevel);) {
+  for (uint32_t maxLevel = RouteGraphSearchEx::topLevel; InitOrigDest(maxLevel, turnsAnywhere);) {
     const RouteGraphSearchEx* const dry = run();
-    if (!dry || dry->GetCurrentLevel() == 0) break;
+    if (!dry || dry->GetCurrentLevel() == 0) return dry != nullptr;
     maxLevel = dry->GetCurrentLevel() - 1;
   }
-  return hasMet();
+  return false;
 }
 
 // --- The start
 
-bool BidirDijkstra::InitOrigDest(uint32_t maxLevel) {
+bool BidirDijkstra::InitOrigDest(uint32_t maxLevel, bool turnsAnywhere) {
   searchToggle_ = true;
-  forward_.Clear(maxLevel);
-  backward_.Clear(maxLevel);
+  forward_.Clear(maxLevel, turnsAnywhere);
+  backward_.Clear(maxLevel, turnsAnywhere);
   InitOrig();
   if (forward_.IsOpenSetEmpty()) return false;
   InitDest();

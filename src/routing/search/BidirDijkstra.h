@@ -24,7 +24,8 @@ class BidirDijkstra final : public RouterAlgorithm {
     return side.isForward() ? backward_ : forward_;
   }
 
-  bool InitOrigDest(uint32_t maxLevel);
+  bool runsDry(bool turnsAnywhere);
+  bool InitOrigDest(uint32_t maxLevel, bool turnsAnywhere);
   void InitOrig();
   void InitDest();
   const RouteGraphSearchEx* run();

@@ -16,8 +16,9 @@ RouteGraphSearchEx::RouteGraphSearchEx(RouteAttrsAccess& access, const BaseCostM
                                        AbstractNetwork::SEARCH_DIRECTION direction)
     : access_(access), model_(costs.mode().model()), network_(access, costs, direction) {}
 
-void RouteGraphSearchEx::Clear(uint32_t maxLevel) {
+void RouteGraphSearchEx::Clear(uint32_t maxLevel, bool turnsAnywhere) {
   network_.ResetConsiderUTurnFlag(true);
+  turnsAnywhere_ = turnsAnywhere;
   vertices_.clear();
   nodeMap_.Clear();
   openSet_.clear();
@@ -110,7 +111,7 @@ bool RouteGraphSearchEx::admits(int32_t index) {
   constexpr int32_t startAreaCost = 30000;
   constexpr size_t startAreaVertices = 50;
   const RouteVertexEx& vertex = vertices_[index];
-  if (vertex.cost > startAreaCost || vertices_.size() > startAreaVertices)
+  if (!turnsAnywhere_ && (vertex.cost > startAreaCost || vertices_.size() > startAreaVertices))
     network_.ResetConsiderUTurnFlag(false);
 
   UpdateLowLevelCostValue();

@@ -25,8 +25,8 @@ class RouteGraphSearchEx {
   TravelNetwork& GetNetwork() { return network_; }
   bool isForward() const { return network_.direction() == AbstractNetwork::Forward; }
 
-  // Starts anew, to be promoted up to that level.
-  void Clear(uint32_t maxLevel = topLevel);
+  // Starts anew, to be promoted up to that level. It turns round only near its start, or anywhere.
+  void Clear(uint32_t maxLevel = topLevel, bool turnsAnywhere = false);
   // Where this side and the other one start, for the heuristic; until then it is 0.
   void aim(const BinPoint& own, const BinPoint& other);
   int32_t odDistance() const { return odDistance_; }  // metres between the two
@@ -85,6 +85,7 @@ class RouteGraphSearchEx {
   OpenSet openSet_;
   DirectedEdges junctionEdges_;
   bool isFull_ = false;
+  bool turnsAnywhere_ = false;
 
   BinPoint ownRefPoint_, otherRefPoint_;
   int32_t odDistance_ = 0;

@@ -178,12 +178,14 @@ void TravelNetwork::followInnerNode(const NodeId& entry, int32_t index) {
       reachInnerNode(link, index, false);
       continue;
     }
-    // A restriction may name the entry and the exit without the roads between them; one that began
-    // on those roads goes on as well.
-    const uint64_t begunInside = isForward() ? link.node.state : 0;
+    // A restriction may name the entry and the exit without the roads between them, or some of
+    // those roads. Forward one that began on them goes on as well; backward each state is a way to
+    // come, which the restrictions of both kinds must allow.
+    const uint64_t seenInside = link.node.state;
     GenerateNodes(step(), entry.state, restrictionsOf(*from), restrictionsOf(*to), states_);
     for (const uint64_t state : states_) {
-      link.node.state = state | begunInside;
+      if (!isForward() && state != seenInside) continue;
+      link.node.state = state | seenInside;
       reachInnerNode(link, index, true);
     }
   }

@@ -6,6 +6,7 @@
 
 #include "mapdb/helpers/OrvikHelperEx.h"
 #include "routing/model/Cost.h"
+#include "routing/network/BaseNetwork.h"
 #include "routing/network/ShortcutCommon.h"
 #include "routing/service/ConnectionCheck.h"
 #include "routing/service/RouteResult.h"
@@ -119,9 +120,11 @@ std::vector<DirectedEdges> LegCalculation::GenerateAlternateRouteResult() {
     const double length = GetRouteDistance(found);
     if (length * meeting.cost > double{ratio} * bestLength * search_.GetRouteCost()) continue;
     DirectedEdges roads = ExpandToBaseEdges(found);
-    if (std::ranges::none_of(
+    if (std::ranges::any_of(
             accepted, [&](const DirectedEdges& route) { return overlaps(route, roads, length); }))
-      accepted.push_back(std::move(roads));
+      continue;
+    // Nobody would drive in a circle, but a car that must turn round comes back on every route.
+    if (countReturns(roads) <= countReturns(accepted.front())) accepted.push_back(std::move(roads));
   }
   return accepted;
 }
@@ -135,6 +138,20 @@ bool LegCalculation::overlaps(const DirectedEdges& accepted, const DirectedEdges
   for (size_t i = 0; i < accepted.size(); ++i)
     if (edges.contains(accepted[i])) shared += drivenLength(accepted, i);
   return shared >= mostShared * length;
+}
+
+// How often the route comes to a crossing that it has passed before.
+size_t LegCalculation::countReturns(const DirectedEdges& route) {
+  BaseNetwork network(access_, AbstractNetwork::Forward);
+  // A crossing is known by the least of the edges that leave it.
+  std::unordered_set<DirectedEdgeId, DirectedEdgeHash> crossings;
+  for (size_t i = 0; i + 1 < route.size(); ++i) {
+    DirectedEdgeId least = reversed(route[i]);
+    network.SetCurrentEdge(route[i]);
+    for (DirectedEdgeId next; network.NextEdge(next);) least = std::min(least, next);
+    crossings.insert(least);
+  }
+  return route.size() - 1 - crossings.size();
 }
 
 // A shortcut whose roads cannot be had stays.

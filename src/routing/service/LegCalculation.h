@@ -43,6 +43,7 @@ class LegCalculation {
   DirectedEdges ExpandToBaseEdges(const DirectedEdges& edges);
   DirectedEdges installedRoadsOf(const DirectedEdgeId& shortcut);
   bool overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate, double length);
+  size_t countReturns(const DirectedEdges& route);
 
   std::optional<Leg> RetrieveRoute(DirectedEdges edges);
   double drivenShare(const DirectedEdges& edges, size_t i) const;

@@ -202,7 +202,7 @@ std::optional<OrigDestInfo> RouteEnd::CalcOrigDestInfo(const FeatureId& road, in
   double before = 0;
   for (int32_t i = 0; i < place.segmentCount; ++i) {
     const BinSegment segment(shape[i], shape[i + 1]);
-    const double start = std::exchange(before, before + std::floor(segment.EarthDist()));
+    const double start = std::exchange(before, before + segment.EarthDist());
     BinPoint nearest;
     const int32_t distance = toInt32(segment.DistToSegment(point_, nearest));
     if (distance >= place.distance) continue;

@@ -88,7 +88,7 @@ TEST(CommonLibraryTest, FilesAreReadByLinesAndPositions) {
 TEST(OrvikConfigTest, FindsSettingsByPathAndConvertsThem) {
   const support::TemporaryFolder folder;
   const std::string path = folder.path("config.xml");
-  support::writeFile(path, R"(<Root a="TRUE" n="12ab" e="" list="a, b,,c">
+  support::writeFile(path, R"(<Root a="TRUE" n="12ab" d=" -1.5e1x" e="" list="a, b,,c">
       <Item v="1"><Only/></Item><Item v="2"><Other x="5"/></Item></Root>)");
   OrvikConfigFile config;
   EXPECT_FALSE(config.Load(folder.path("none")));
@@ -97,11 +97,13 @@ TEST(OrvikConfigTest, FindsSettingsByPathAndConvertsThem) {
   const OrvikConfigHandle root = config.GetConfigHandle("Root");
   bool flag = false;
   int32_t number = 0;
+  double decimal = 0;
   std::vector<std::string> pieces;
   EXPECT_TRUE(root.GetSetting("a", flag) && flag);
   EXPECT_FALSE(root.GetSetting("n", flag));
   EXPECT_TRUE(root.GetSetting("n", number) && number == 12);
   EXPECT_FALSE(root.GetSetting("e", number));
+  EXPECT_TRUE(root.GetSetting("d", decimal) && decimal == -15);
   EXPECT_TRUE(root.GetSetting("list", pieces));
   EXPECT_THAT(pieces, ElementsAre("a", " b", "", "c"));
   EXPECT_TRUE(root.GetSetting("e", pieces) && pieces.empty());
@@ -117,6 +119,34 @@ TEST(OrvikConfigTest, FindsSettingsByPathAndConvertsThem) {
   EXPECT_TRUE(config.Load(path, {{"Root.Item.v", "9"}}));
   EXPECT_STREQ(config.FindSetting("Root.Item", "v"), "9");
   EXPECT_FALSE(config.Load(path, {{"Root.None.v", "9"}}));
+}
+
+TEST(OrvikConfigTest, RefusesWhatWouldUseUpTheStack) {
+  const struct {
+    const char *start, *end;
+    int count;
+    bool loads;
+  } cases[] = {{"<a>", "</a>", 100, true},
+               {"<a>", "</a>", 101, false},
+               {"<a>", "", 100000, false},
+               {"<a b='>'/><a></a>", "", 1000, true},
+               // What only looks like an end:
+               {"<a b='/>'>", "</a>", 101, false},
+               {"<a b=\"</a>\">", "</a>", 101, false},
+               {"<a><!-- </a> -->", "</a>", 101, false},
+               {"<a><![CDATA[</a>]]>", "</a>", 101, false},
+               {"<a b='\xC3'></a><a b='", "'/>", 101, false},
+               {"</a>", "<a>", 101, false},
+               // or like a start
+               {"<!-- <a> --><?a '<a>'?><b/>", "", 101, true}};
+  const support::TemporaryFolder folder;
+  for (const auto& test : cases) {
+    std::string text;
+    for (const char* const part : {test.start, test.end})
+      for (int i = 0; i < test.count; ++i) text += part;
+    support::writeFile(folder.path("config.xml"), text);
+    EXPECT_EQ(OrvikConfigFile().Load(folder.path("config.xml")), test.loads) << test.start;
+  }
 }
 
 TEST(OrvikLastErrorTest, KeepsTheTextCut) {

@@ -108,7 +108,8 @@ INSTANTIATE_TEST_SUITE_P(Caches, ReaderCacheTest,
                                          Caches{"BlocksWithout", true, 0, 0},
                                          Caches{"BlocksWithOnePage", true, 16384, 0},
                                          Caches{"Blocks", true, 0, 1 << 20},
-                                         Caches{"BlocksOneAtATime", true, 0, 6000}),
+                                         Caches{"BlocksOneAtATime", true, 0, 6000},
+                                         Caches{"BlocksWithoutFeatures", true, 0, 2000}),
                          [](const auto& test) { return test.param.name; });
 
 TEST_F(ReaderTest, SeveralAttributesAreReadAtOnceInAnyOrder) {

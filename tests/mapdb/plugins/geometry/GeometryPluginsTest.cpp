@@ -115,6 +115,13 @@ TEST(GeometryPlugins, ReadPolylines) {
          EXPECT_FALSE(line.GetFirstPoint().IsValid());
        },
        v2},
+      // No line has more than one point, so there are no tables of steps.
+      {"Polyline",
+       0x3020000,
+       lineV3(1),
+       {},
+       hasPoints(bends(1)),
+       words({u(static_cast<int32_t>(groupTable(8).size())), 0, 0}) + groupTable(8)},
   };
   // The current form: the body's length, no ends of its own, 24 points, the size of the first
   // group.

@@ -209,6 +209,15 @@ TEST(RelationPlugins, ReadSignposts) {
 
   run(RegisterRelationsAttrs(),
       {{"SR", 0x3010000, bits(record), {}, isSign, common},
+       {"SR",  // no sign has a number
+        0x3010000,
+        bits({{30, 16}, {9, 8}, {0, 2}, {0, 2}, {2, 2}}),
+        {},
+        [](AttrValue& value) {
+          EXPECT_EQ(records(value, &AttrSR::GetSRInfo).at(0).officialNames, "%ON=1,M");
+        },
+        words({4, 0, 3, 0, size(tagTable), size(numbers), 0, 1}) + slots.substr(0, 12) + tagTable +
+            numbers},
        {"SR",
         0x3010000,
         bits({{16, 16}}),
