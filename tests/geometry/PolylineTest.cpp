@@ -103,5 +103,18 @@ TEST(Tessellator, FillsByWinding) {
   EXPECT_FALSE(polygonToTriangles({Polyline(), Polyline{{0, 0, 0}, {1, 1, 0}}}));
 }
 
+TEST(Tessellator, GivesUpWhatCrossesItselfEverywhere) {
+  const auto ring = [](size_t corners, size_t step) {
+    Polyline points;
+    for (size_t i = 0; i < corners; ++i) {
+      const double angle = 2 * M_PI * static_cast<double>(i * step) / static_cast<double>(corners);
+      points.push_back({std::cos(angle), std::sin(angle), 0});
+    }
+    return points;
+  };
+  EXPECT_FALSE(polygonToTriangles({ring(2001, 1000)})) << "a star that would take many seconds";
+  EXPECT_TRUE(polygonToTriangles({ring(2001, 1)}));
+}
+
 }  // namespace
 }  // namespace Qz::math

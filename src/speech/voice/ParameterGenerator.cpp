@@ -1,6 +1,7 @@
 #include "speech/voice/ParameterGenerator.h"
 
 #include <HTS_engine.h>
+#include <locale.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -23,12 +24,28 @@ bool isFit(const std::string& label) {
   return label.size() <= longestLabel && (std::isalpha(first) || first == '?');
 }
 
+// While it lives, this thread reads 1.5 as one and a half, whatever the host's country.
+class PlainNumbers {
+ public:
+  PlainNumbers() : plain_(newlocale(LC_ALL_MASK, "C", nullptr)), before_(uselocale(plain_)) {}
+  ~PlainNumbers() {
+    uselocale(before_);
+    freelocale(plain_);
+  }
+  PlainNumbers(const PlainNumbers&) = delete;
+  PlainNumbers& operator=(const PlainNumbers&) = delete;
+
+ private:
+  const locale_t plain_, before_;
+};
+
 // The engine loads only what has a path.
 bool loadFromMemory(HTS_Engine& engine, const std::string& voice) {
   const int file = memfd_create("voice", MFD_CLOEXEC);
   if (file < 0) return false;
   std::string path = "/proc/self/fd/" + std::to_string(file);
   char* paths[] = {path.data()};
+  const PlainNumbers plainNumbers;
   const bool isLoaded = write(file, voice.data(), voice.size()) == std::ssize(voice) &&
                         HTS_Engine_load(&engine, paths, 1);
   close(file);

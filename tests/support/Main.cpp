@@ -1,0 +1,15 @@
+#include <gmock/gmock.h>
+
+#include <clocale>
+#include <cstdio>
+
+// Every test program begins here. Like a host's virtual machine, it takes the locale of its
+// environment.
+int main(int argc, char** argv) {
+  if (!std::setlocale(LC_ALL, "")) {
+    std::puts("there is no such locale");
+    return 1;
+  }
+  testing::InitGoogleMock(&argc, argv);
+  return RUN_ALL_TESTS();
+}
