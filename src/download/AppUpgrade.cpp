@@ -4,6 +4,7 @@
 
 #include "download/files/TaskRecord.h"
 #include "foundation/util/FileSystem.h"
+#include "foundation/util/Settings.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::Common {
@@ -13,9 +14,23 @@ using namespace DownLoad;
 using Foundation::SimpleFileSystem;
 
 constexpr char thisVersion[] = "2.1.2";
+constexpr char markerName[] = "sdkVersion.bin", settingsName[] = "secretSettings.json";
 
 std::string cached(const std::string& name) { return Util::GetCacheFileFullPath(name); }
 bool hasUserFolder() { return SimpleFileSystem::IsDirectory(cached("user")); }
+
+void markFolder() { Util::ReplaceFileAtPath(cached(markerName), thisVersion); }
+
+// The user's settings take the place of the file that the store has made of the shipped defaults:
+// it was read before.
+bool moveSettings() {
+  const std::string old = cached(settingsName);
+  if (Util::GetFileSize(old) == 0) return true;
+  std::error_code error;
+  std::filesystem::rename(old, Util::GetFileFullPath("config", settingsName, ""), error);
+  SecretSettingFileHelper::ReleaseInstance();
+  return !error;
+}
 
 // Version 1.4 wrote its files from the front, so their length is how far they have come. Returns
 // whether the file is complete.
@@ -38,32 +53,36 @@ void measure(ItemRecord& item) {
 }  // namespace
 
 bool AppUpgrade::CheckNeedUpgrade() {
-  const std::string marker = cached("sdkVersion.bin");
-  const std::string stored = Util::ReadFileFromPath(marker);
+  const std::string stored = Util::ReadFileFromPath(cached(markerName));
   if (stored == thisVersion) return false;
-  Util::ReplaceFileAtPath(marker, thisVersion);
   const char* const evidence = hasUserFolder() ? "user/featureLists.bin" : "featureLists.bin";
-  if (Util::GetFileSize(cached(evidence)) == 0) return false;
-  oldVersion_ = stored.empty() ? "1.2" : stored;
-  return true;
+  const bool isNeeded = Util::GetFileSize(cached(evidence)) > 0;
+  if (isNeeded) oldVersion_ = stored.empty() ? "1.2" : stored;
+  if (!isFrom11Or12()) markFolder();  // a kill must not let a record be converted twice
+  return isNeeded;
 }
 
 void AppUpgrade::Upgrade() const {
-  // Version 1.4 left no marker at first, but a folder for the user.
-  if (oldVersion_ == "1.2" && !hasUserFolder())
-    UpgradeFrom11Or12();
-  else if (oldVersion_ == "1.2" || oldVersion_ == "1.4")
+  if (isFrom11Or12()) {
+    if (UpgradeFrom11Or12()) markFolder();
+  } else if (oldVersion_ == "1.2" || oldVersion_ == "1.4") {
     TransformTaskRecordFile();
+  }
 }
 
-void AppUpgrade::UpgradeFrom11Or12() {
-  for (const char* name : {"secretSettings.json", "mockGps.log"})
-    Util::MoveFileForUpgrade("config", name, "");
+// Version 1.4 left no marker at first, but a folder for the user.
+bool AppUpgrade::isFrom11Or12() const { return oldVersion_ == "1.2" && !hasUserFolder(); }
+
+// Each step may be repeated. False when the settings are still in their old place.
+bool AppUpgrade::UpgradeFrom11Or12() {
+  const bool isMoved = moveSettings();
+  Util::MoveFileForUpgrade("config", "mockGps.log", "");
   for (const char* name :
        {"appUsedCount.bin", "mapdownloadTaskId.bin", "ttsdownloadTaskId.bin", "audioCopyDone",
         "freshLoginFlag", "taskRecord.bin", "appMaxUsedCount.bin", "log.bin", "prefBack.bin",
         "settingBack.bin", "enableCrashLog.bin", "gpsType.bin", "mviewerIP.bin"})
     SimpleFileSystem::RemoveFile(cached(name));
+  return isMoved;
 }
 
 bool AppUpgrade::TransformTaskRecordFile() {

@@ -1,7 +1,6 @@
 #include "download/MapDownLoadAdapter.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "download/files/FileDownloader.h"
 #include "download/files/Folders.h"
@@ -38,15 +37,6 @@ std::string onAlternativeServer(const std::string& url) {
   log("Download server point to CN, old url is: " + Url::urlForLog(url) +
       " new url is: " + Url::urlForLog(changed));
   return changed;
-}
-
-uint64_t bytesIn(const std::string& folder) {
-  uint64_t sum = 0;
-  std::error_code error, unknown;
-  for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end;
-       file.increment(error))
-    if (const uintmax_t size = file->file_size(unknown); !unknown) sum += size;
-  return sum;
 }
 
 bool fits(const DownloadableMapRegion& region, double fractionThere, uint64_t freeBytes) {
@@ -119,17 +109,17 @@ std::optional<MapRegionErrorCode> MapDownLoadAdapter::StartDownloadByRequest(
     log("another region is on the device, return unknown error.");
     return MapRegionError_Unknown;
   }
-  if (RegionCatalogue::stateOf(*region) == State::Downloaded) {
-    if (!region->getRegion().getUpgradeAvailable()) {
+  const State state = RegionCatalogue::stateOf(*region);
+  if (state == State::NeverStarted) region->clearDownloadedDataVersion();  // of a deleted map
+  const auto shown = region->getRegion();
+  if (state == State::Downloaded) {
+    if (!shown.getUpgradeAvailable()) {
       tellProgress(*region);
       return std::nullopt;
     }
-    if (const auto error = makeRoomForUpgrade(*region)) return error;
-  }
-
-  const auto shown = region->getRegion();
-  if (!fits(shown, shown.getPercentDownloaded(),
-            SimpleFileSystem::GetFreeDiskSpace(setup_.rootPath))) {
+    if (const auto error = whyNotUpgraded(*region)) return error;
+    region->mutableRegion().setPercentDownloaded(0);
+  } else if (!fits(shown, shown.getPercentDownloaded(), roomForMap())) {
     tellProgress(*region, MapRegionError_NotEnoughSpace);
     return MapRegionError_NotEnoughSpace;
   }
@@ -146,16 +136,18 @@ std::optional<MapRegionErrorCode> MapDownLoadAdapter::StartDownloadByRequest(
   return std::nullopt;
 }
 
-// The old map goes only when the new one can come.
-std::optional<MapRegionErrorCode> MapDownLoadAdapter::makeRoomForUpgrade(Region& region) {
-  const uint64_t room = SimpleFileSystem::GetFreeDiskSpace(setup_.rootPath) +
-                        bytesIn(joinPath(setup_.rootPath, "microdata"));
+std::optional<MapRegionErrorCode> MapDownLoadAdapter::whyNotUpgraded(const Region& region) {
   // A disk that doesn't even take the catalogue is full, whatever it says.
-  if (!fits(region.getRegion(), 0, room) || !catalogue_.UpdateLocalData())
+  if (!fits(region.getRegion(), 0, roomForMap()) || !catalogue_.UpdateLocalData())
     return MapRegionError_NotEnoughSpace;
   if (!m_bWifiConnected) return MapRegionError_MustUseWiFi;
-  if (!DelMapRegionByRequest(region.getRegion().getRegionId())) return MapRegionError_Unknown;
   return std::nullopt;
+}
+
+// An installed map gives way.
+uint64_t MapDownLoadAdapter::roomForMap() const {
+  return SimpleFileSystem::GetFreeDiskSpace(setup_.rootPath) +
+         bytesIn(joinPath(setup_.rootPath, "microdata"));
 }
 
 void MapDownLoadAdapter::handle(const PauseMapRegionDownloadRequest& request) {
@@ -174,9 +166,29 @@ void MapDownLoadAdapter::handle(const PauseMapRegionDownloadRequest& request) {
 
 void MapDownLoadAdapter::handle(const CancelMapRegionDownloadRequest& request) {
   log("cancel download by request!");
-  const bool isGone = DelMapRegionByRequest(request.getRegionId());
+  const bool isGone =
+      cancelKeepingMap(request.getRegionId()) || DelMapRegionByRequest(request.getRegionId());
   answer<CancelMapRegionDownloadStatus, CancelMapRegionDownloadError>(
       request.getRegionId(), isGone ? std::nullopt : std::optional(MapRegionError_Unknown));
+}
+
+// False when there is no installed map to keep.
+bool MapDownLoadAdapter::cancelKeepingMap(const std::string& regionId) {
+  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(regionId);
+  if (!region) return false;
+  const State state = RegionCatalogue::stateOf(*region);
+  if (state == State::Downloaded) return true;  // only a deletion removes it
+  if (state == State::NeverStarted || !endUpgrade(*region)) return false;
+  download_.reset();
+  catalogue_.UpdateLocalData();
+  return true;
+}
+
+// The region is what it was before, unless its old map has gone by now.
+bool MapDownLoadAdapter::endUpgrade(Region& region) {
+  if (!region.hasDownloadedDataVersion() || !downloadOf(region).keepMap()) return false;
+  RegionCatalogue::keepMap(region);
+  return true;
 }
 
 void MapDownLoadAdapter::handle(const DeleteMapRegionRequest& request) {
@@ -194,7 +206,7 @@ bool MapDownLoadAdapter::DelMapRegionByRequest(const std::string& regionId) {
   std::optional<Region> region = catalogue_.GetMapRegionByRegionId(regionId);
   if (!region) return false;
   if (RegionCatalogue::stateOf(*region) == State::NeverStarted) return true;  // no file is its own
-  const bool isGone = downloadOf(*region).Stop();
+  const bool isGone = downloadOf(*region).Stop(region->hasDownloadedDataVersion());
   download_.reset();
   if (!isGone) return false;
   RegionCatalogue::setState(*region, State::NeverStarted);
@@ -207,7 +219,8 @@ void MapDownLoadAdapter::handle(const MapCacheClearRequest&) {
   if (const Regions* regions = catalogue_.GetRegionCache())
     for (const Region& region : regions->allRegions())
       if (const State state = RegionCatalogue::stateOf(region);
-          state == State::Downloaded || state == State::Scheduled)
+          state == State::Downloaded || state == State::Scheduled ||
+          (state == State::Paused && region.hasDownloadedDataVersion()))
         ids.push_back(region.getRegion().getRegionId());
   for (const std::string& id : ids) handle(DeleteMapRegionRequest().setRegionId(id));
   broadcast(MapCacheClearResponse().setStatus(MapCacheClearStatus_Success));
@@ -315,7 +328,7 @@ void MapDownLoadAdapter::CommonDownloadCallBack(const MapRegionDownloadProgress&
     RegionCatalogue::setState(*region, State::Downloaded);
     queue_->post([finished = std::move(download_)] {});  // it ends when its report has returned
   } else if (progress.getStatusCode() == MapRegionError_NotEnoughSpace &&
-             state == State::Scheduled) {
+             state == State::Scheduled && !endUpgrade(*region)) {
     RegionCatalogue::setState(*region, State::Paused);
     if (download_) download_->Pause();
   }

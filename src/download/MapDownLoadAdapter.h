@@ -71,7 +71,10 @@ class MapDownLoadAdapter : EventManager::EventHandler<DerUvo::Events::FeatureLis
   void handle(const DerUvo::Events::FeatureListUpdateRequest& features) override;
 
   std::optional<ErrorCode> StartDownloadByRequest(const std::string& regionId);
-  std::optional<ErrorCode> makeRoomForUpgrade(Region& region);
+  std::optional<ErrorCode> whyNotUpgraded(const Region& region);
+  uint64_t roomForMap() const;
+  bool cancelKeepingMap(const std::string& regionId);
+  bool endUpgrade(Region& region);
   bool DelMapRegionByRequest(const std::string& regionId);
   void StartThread(bool start);
   MapDownLoadThread& downloadOf(const Region& region);

@@ -68,8 +68,8 @@ size_t appendHeaderLine(char* line, size_t, size_t size, void* lines) {
   return size;
 }
 
-int ProgressCallback(void* cancelled, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
-  return static_cast<std::atomic<bool>*>(cancelled)->load() ? 1 : 0;
+int ProgressCallback(void* url, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
+  return static_cast<const DefaultUrl*>(url)->isCancelled() ? 1 : 0;
 }
 
 QzUrl::ErrorCode errorCodeOf(CURLcode result) {
@@ -131,7 +131,7 @@ bool DefaultUrl::Setup(const std::string& url, ReadHttpChunkListener& response,
       .set(CURLOPT_HEADERDATA, &headers)
       .set(CURLOPT_NOPROGRESS, 0L)
       .set(CURLOPT_XFERINFOFUNCTION, ProgressCallback)
-      .set(CURLOPT_XFERINFODATA, &m_cancel);
+      .set(CURLOPT_XFERINFODATA, this);
   return options.accepted() && applyProxy();
 }
 

@@ -33,8 +33,11 @@ class DefaultUrl : public AbstractUrl {
                                   const std::string& password) override;
   ErrorCode ClearProxyConfiguration() override;
   void Cancel() override { m_cancel = true; }
+  void cancelOn(const std::atomic<bool>* flag) override { cancelFlag_ = flag; }
   ErrorCode ResponseCode(long& code) override;
   std::string EffectiveURL() override;
+
+  bool isCancelled() const { return m_cancel || (cancelFlag_ && *cancelFlag_); }
 
  private:
   struct Proxy {
@@ -53,6 +56,7 @@ class DefaultUrl : public AbstractUrl {
   const Timeouts timeouts_;
   void* const m_curl;  // null when libcurl gave no handle
   std::atomic<bool> m_cancel = false;
+  const std::atomic<bool>* cancelFlag_ = nullptr;  // somebody else's
   std::optional<Proxy> proxy_;
 };
 

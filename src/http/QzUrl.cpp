@@ -41,6 +41,8 @@ QzUrl::ErrorCode QzUrl::ClearProxyConfiguration() { return m_url->ClearProxyConf
 
 void QzUrl::Cancel() { m_url->Cancel(); }
 
+void QzUrl::cancelOn(const std::atomic<bool>* flag) { m_url->cancelOn(flag); }
+
 QzUrl::ErrorCode QzUrl::ResponseCode(long& code) { return m_url->ResponseCode(code); }
 
 std::string QzUrl::EffectiveURL() { return m_url->EffectiveURL(); }

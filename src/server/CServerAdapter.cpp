@@ -14,6 +14,37 @@ void log(const std::string& message) { Common::Util::log_debug("CServerAdapter",
 
 OffboardDataReformatter& reformatter() { return *OffboardDataReformatter::GetInstance(); }
 
+// Nothing that tells who the user is, or which device it is, reaches the log.
+std::string describe(const Public::UserProfileUpdateRequest& profile) {
+  using Profile = Public::UserProfileUpdateRequest;
+  static constexpr struct {
+    const char* label;
+    bool (Profile::*has)() const;
+    const std::string& (Profile::*get)() const;
+  } fields[] = {
+      {"region:", &Profile::hasRegion, &Profile::getRegion},
+      {"guideTone:", &Profile::hasGuideTone, &Profile::getGuideTone},
+      {"programCode:", &Profile::hasProgramCode, &Profile::getProgramCode},
+      {"product:", &Profile::hasProduct, &Profile::getProduct},
+      {"platform:", &Profile::hasPlatform, &Profile::getPlatform},
+      {"device:", &Profile::hasDevice, &Profile::getDevice},
+      {"version:", &Profile::hasVersion, &Profile::getVersion},
+      {"buildnumber:", &Profile::hasBuildNumber, &Profile::getBuildNumber},
+      {"gpsType:", &Profile::hasGpsType, &Profile::getGpsType},
+      {"audioFormat:", &Profile::hasAudioFormat, &Profile::getAudioFormat},
+      {"imageType:", &Profile::hasImageType, &Profile::getImageType},
+      {"audioLevel:", &Profile::hasAudioLevel, &Profile::getAudioLevel},
+      {"dataProcessType:", &Profile::hasDataProcessType, &Profile::getDataProcessType},
+      {"screenWidth:", &Profile::hasScreenWidth, &Profile::getScreenWidth},
+      {"screenHeight:", &Profile::hasScreenHeight, &Profile::getScreenHeight},
+      {"deviceCarrier:", &Profile::hasDeviceCarrier, &Profile::getDeviceCarrier},
+  };
+  std::string text;
+  for (const auto& field : fields)
+    text += field.label + ((profile.*field.has)() ? (profile.*field.get)() : " ") + "; ";
+  return text;
+}
+
 template <typename Event>
 void publish(const Event& event) {
   EventBus::getMain()->broadcast(event);
@@ -110,7 +141,7 @@ void CServerAdapter::handle(const Public::ServiceLocatorUpdateRequest& event) {
 }
 
 void CServerAdapter::handle(const Public::UserProfileUpdateRequest& event) {
-  log("[UserProfileUpdateRequest]");  // its fields tell who the user is
+  log("[UserProfileUpdateRequest]" + describe(event));
   reformatter().SetUserProfile(event);
   std::string profile;
   event.serializeToString(&profile);

@@ -66,7 +66,7 @@ void SearchService::handle(const Internal::SearchPoiResponse& answer) {
   broadcast(Public::PoiSearchError()
                 .setRequestId(id)
                 .setError(Public::SearchError_Failed)
-                .setErrorString(found.getStatusString()));
+                .setErrorString(answer.getStatusString()));
 }
 
 Public::PoiSearchResponse SearchService::SearchPoiResponseToClient(

@@ -9,6 +9,7 @@
 #include "download/voice/TtsDownloadAdapter.h"
 #include "engine/ServiceManager.h"
 #include "foundation/Factory.h"
+#include "foundation/util/FileSystem.h"
 #include "support/MainBus.h"
 
 // The download services of a process on a root folder, with the host's side of their talk. The
@@ -17,8 +18,8 @@ class Device {
  public:
   using Progress = Qz::DerUvo::Events::MapRegionDownloadProgress;
 
-  explicit Device(const std::string& root,
-                  Qz::DownLoad::FileDownloader::Timing timing = {5, 5, 5}) {
+  explicit Device(const std::string& root, Qz::DownLoad::FileDownloader::Timing timing = {5, 5, 5})
+      : workers(makeWorkers(root)) {
     using namespace Qz::DownLoad;
     workers->Resize(12);
     FileDownloader::GetInstance()->setTiming(timing);
@@ -77,11 +78,16 @@ class Device {
     return !progress.seen.empty() && progress.seen.back().getPercentDownloaded() == 1;
   }
 
-  const std::shared_ptr<Qz::Foundation::TaskManager> workers =
-      Qz::Foundation::FoundationFactory::GetTaskManagerObj();
+  const std::shared_ptr<Qz::Foundation::TaskManager> workers;
   support::Recorder<Progress> progress;
 
  private:
+  // The first to ask for the cache path fixes it; without one, settings would go to "/config".
+  static std::shared_ptr<Qz::Foundation::TaskManager> makeWorkers(const std::string& root) {
+    Qz::Foundation::SimpleFileSystem::SetDataCachePath(root + "/cache");
+    return Qz::Foundation::FoundationFactory::GetTaskManagerObj();
+  }
+
   struct Engine : Qz::DownLoad::OnboardEngine {
     std::string formatVersion() const override { return "1.9.0"; }
     bool isAvailable() const override { return true; }

@@ -11,6 +11,7 @@
 #include "download/files/TaskRecord.h"
 #include "foundation/Factory.h"
 #include "foundation/util/FileSystem.h"
+#include "foundation/util/Settings.h"
 #include "support/StandInServer.h"
 
 namespace {
@@ -273,6 +274,34 @@ TEST_F(Upgrade, MovesAndDeletesTheFilesOfTheFirstVersionsOnce) {
   EXPECT_FALSE(start());
   std::filesystem::remove(cache.path("sdkVersion.bin"));
   std::filesystem::remove(cache.path("featureLists.bin"));
+  EXPECT_FALSE(start());
+}
+
+// The store is read before: by then it has made its file of the shipped defaults.
+TEST_F(Upgrade, LetsTheOldSettingsReplaceTheDefaultsHoweverOftenItIsCutShort) {
+  const auto setting = [] {
+    std::string value;
+    Qz::Common::SecretSettingFileHelper::GetInstance()->GetValue("Map", value);
+    return value;
+  };
+  const support::TemporaryFolder shipped;
+  Qz::Foundation::SimpleFileSystem::SetDataStoragePath(shipped.path());
+  writeFile(shipped.path("secretSettings.json"), R"({"Map": "default"})");
+  EXPECT_EQ(setting(), "default");
+  writeFile(cache.path("featureLists.bin"), "x");
+  writeFile(cache.path("secretSettings.json"), R"({"Map": "mine"})");
+
+  std::filesystem::rename(cache.path("config"), cache.path("away"));
+  writeFile(cache.path("config"), "");  // nothing can be moved there
+  EXPECT_TRUE(start());
+  std::filesystem::remove(cache.path("config"));
+  std::filesystem::rename(cache.path("away"), cache.path("config"));
+  EXPECT_TRUE(start());
+  EXPECT_EQ(setting(), "mine");
+  Qz::Common::SecretSettingFileHelper::GetInstance()->SetValue("Map", "new");
+  std::filesystem::remove(cache.path("sdkVersion.bin"));  // the last to be written
+  EXPECT_TRUE(start());
+  EXPECT_EQ(setting(), "new");
   EXPECT_FALSE(start());
 }
 

@@ -26,10 +26,10 @@ Qz::DerUvo::Events::DownloadableMapRegion connect(const std::string& server) {
 
 class RealServer : public testing::Test {
  protected:
-  void offerTown(uint32_t blocks) {
+  void offerTown(uint32_t blocks, const std::string& version = "1") {
     std::filesystem::create_directory(offered);
     town.emplace(region::Town{blocks, blocks}.make(), made.path());
-    ASSERT_EQ(town->publish(offered, nginx.url("/1.9.0"), 500'000), "");
+    ASSERT_EQ(town->publish(offered, nginx.url("/1.9.0"), 500'000, version), "");
   }
 
   const support::TemporaryFolder root, made;
@@ -76,8 +76,11 @@ TEST_F(RealServer, GivesARegionThatRoutesAndAVoiceThatSpeaks) {
 // The process that the next test starts and kills.
 TEST(DISABLED_Victim, Downloads) {
   Device device(std::getenv("ROOT"), {.tickMs = 1, .retryMs = 5, .busyMs = 5});
-  const bool isScheduled = connect(std::getenv("SERVER")).getCurrentlyScheduledForDownload();
-  if (!isScheduled) {  // else Wi-Fi alone lets it go on
+  connect(std::getenv("SERVER"));
+  const auto town = [] { return Device::list().getRegions(0); };
+  const std::string version = std::string("DataVersion=") + std::getenv("VERSION");
+  ASSERT_TRUE(Device::await([&] { return town().getDescription().starts_with(version); }));
+  if (!town().getCurrentlyScheduledForDownload()) {  // else Wi-Fi alone lets it go on
     ASSERT_EQ(host::start("Town"), 0);
   }
   ASSERT_TRUE(Device::await([&] { return device.isComplete(); }));
@@ -97,42 +100,47 @@ std::vector<std::string> blocksHeldBy(const std::string& record) {
   return blocks;
 }
 
+// A download, then its upgrade.
 TEST_F(RealServer, OutlivesFiftyKills) {
-  offerTown(40);
+  constexpr int killsOfEach = 25;
   offerVoice(voice, 30'000'000);
-  const std::vector<std::string> victim = {"/usr/bin/env",
-                                           "ROOT=" + root.path(),
-                                           "SERVER=" + nginx.url(),
-                                           std::filesystem::read_symlink("/proc/self/exe"),
-                                           "--gtest_filter=*Victim*",
-                                           "--gtest_also_run_disabled_tests",
-                                           "--gtest_brief"};
   std::mt19937 random(19);
   size_t blocksSpared = 0;
-  for (int kills = 0; kills <= 50; ++kills) {
-    const auto held = blocksHeldBy(readFile(root.path("tmp/taskRecord.bin")));
-    const size_t before = nginx.requests().size();
-    {
-      support::ChildProcess process(victim);
-      // The moment is counted in requests, so that a slow machine is hit at the same ones.
-      const auto requests = static_cast<ptrdiff_t>(random() % 40);
-      if (kills == 50) {
-        ASSERT_TRUE(process.wait());
+  for (const auto& [version, blocks] : {std::pair("1", 40), std::pair("2", 41)}) {
+    offerTown(blocks, version);
+    const std::vector<std::string> victim = {"/usr/bin/env",
+                                             "ROOT=" + root.path(),
+                                             "SERVER=" + nginx.url(),
+                                             "VERSION=" + std::string(version),
+                                             std::filesystem::read_symlink("/proc/self/exe"),
+                                             "--gtest_filter=*Victim*",
+                                             "--gtest_also_run_disabled_tests",
+                                             "--gtest_brief"};
+    for (int kills = 0; kills <= killsOfEach; ++kills) {
+      const auto held = blocksHeldBy(readFile(root.path("tmp/taskRecord.bin")));
+      const size_t before = nginx.requests().size();
+      {
+        support::ChildProcess process(victim);
+        // The moment is counted in requests, so that a slow machine is hit at the same ones.
+        const auto requests = static_cast<ptrdiff_t>(random() % 40);
+        Device::await([&] {
+          return kills == killsOfEach || process.hasEnded() ||
+                 std::ranges::count(nginx.requests().substr(before), '\n') > requests;
+        });
+        if (kills == killsOfEach || process.hasEnded()) {
+          ASSERT_TRUE(process.wait()) << "after " << kills << " kills";
+        }
       }
-      Device::await([&] {
-        return kills == 50 || process.hasEnded() ||
-               std::ranges::count(nginx.requests().substr(before), '\n') > requests;
-      });
+      const std::string asked = nginx.requests().substr(before);
+      for (const std::string& block : held) ASSERT_EQ(asked.find(block), asked.npos) << block;
+      blocksSpared += held.size();
     }
-    const std::string asked = nginx.requests().substr(before);
-    for (const std::string& block : held) ASSERT_EQ(asked.find(block), asked.npos) << block;
-    blocksSpared += held.size();
+    auto source = filesBelow(made.path());
+    for (const char* name : {"rgn_cfg.ptb", "version.json"})
+      source[name] = filesBelow(offered)[name];
+    EXPECT_EQ(filesBelow(root.path("microdata")), source);
   }
   EXPECT_GT(blocksSpared, 0u);
-
-  auto source = filesBelow(made.path());
-  for (const char* name : {"rgn_cfg.ptb", "version.json"}) source[name] = filesBelow(offered)[name];
-  EXPECT_EQ(filesBelow(root.path("microdata")), source);
   EXPECT_EQ(filesBelow(root.path("qzresource/ttsdata")), filesBelow(voice));
 }
 

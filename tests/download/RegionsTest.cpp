@@ -7,7 +7,6 @@
 #include "download/regions/MapRegionInfoRequester.h"
 #include "engine/ReaderGuard.h"
 #include "engine/ServiceObject.h"
-#include "foundation/util/FileSystem.h"
 #include "foundation/util/Settings.h"
 #include "region/Maker.h"
 #include "support/StandInServer.h"
@@ -20,10 +19,18 @@ using support::Fault;
 using support::publish;
 using support::Recorder;
 
+// For the end of a definition. Each file has 4 GiB.
+std::string moreFilesThanFit() {
+  const std::string file = "\x12\x10\x1a\x0e\x0a\x01x\x10" + std::string(9, '\xff') + '\1';
+  const auto room = std::filesystem::space(std::filesystem::temp_directory_path()).free;
+  std::string files;
+  for (uintmax_t size = 0; size <= room; size += uintmax_t{1} << 32) files += file;
+  return files;
+}
+
 class Regions : public testing::Test {
  protected:
   Regions() {
-    Qz::Foundation::SimpleFileSystem::SetDataCachePath(made.path("cache"));
     offer("1");
     offerVoice(offered.path("voice"), 100'000);
     server.serveFolder(offered.path());
@@ -55,8 +62,7 @@ class Regions : public testing::Test {
     auto installed = filesBelow(root.path("microdata")), source = filesBelow(made.path());
     for (auto* files : {&installed, &source})
       std::erase_if(*files, [](const auto& file) {  // these tell how it was offered
-        return file.first == "rgn_cfg.ptb" || file.first == "version.json" ||
-               file.first.starts_with("cache/");
+        return file.first == "rgn_cfg.ptb" || file.first == "version.json";
       });
     EXPECT_EQ(installed, source);
     EXPECT_TRUE(micro::ReaderGuard(micro::ServiceId::routing));
@@ -254,6 +260,15 @@ TEST_F(Regions, NeedNoVoiceWhereNoneIsOffered) {
   download();
 }
 
+TEST_F(Regions, NeedNoVoiceThatTheServerLacks) {
+  connect();
+  server.misbehave(Fault::NotFound, "/voice");
+  Recorder<Qz::Events::Internal::TtsDataReady> voices;
+  download();
+  server.behave();
+  EXPECT_TRUE(Device::await([&] { return !voices.seen.empty(); }));
+}
+
 TEST_F(Regions, RefuseAVoiceThatWouldLeaveItsFolder) {
   offerVoice(offered.path("voice"), 10, "../../escaped");
   connect();
@@ -289,6 +304,7 @@ TEST_F(Regions, AreUpgradedOnlyWithRoomAndDeletedWhenForbidden) {
 
   offer("2");
   refresh("2");
+  server.misbehave(Fault::Hang, "demo");  // its files are the same
   download();
   EXPECT_EQ(Device::list().getRegions(0).getDescription(), "DataVersion=2;DownloadedVersion=2");
   EXPECT_EQ(support::readFile(root.path("microdata/version.json")),
@@ -297,6 +313,55 @@ TEST_F(Regions, AreUpgradedOnlyWithRoomAndDeletedWhenForbidden) {
   refresh("3", 1000, "2");
   EXPECT_EQ(stateOfNorth(), "never started");
   EXPECT_EQ(changes.seen.at(0).getStatus(), DownloadedMapRegionStatusChange_ForceDeleted);
+  EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
+}
+
+TEST_F(Regions, KeepTheirMapUntilTheNewDefinitionIsThere) {
+  const auto expectOldMap = [this] {
+    EXPECT_EQ(stateOfNorth(), "outdated");
+    EXPECT_EQ(Device::list().getRegions(0).getDescription(), "DataVersion=2;DownloadedVersion=1");
+    expectInstalled();
+  };
+  connect(false);
+  download();
+  offer("2", 700);
+  refresh("2");
+
+  server.misbehave(Fault::NotFound, "rgn_cfg.ptb");
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_TRUE(Device::await([&] { return device.progress.seen.back().hasStatusCode(); }));
+  EXPECT_EQ(stateOfNorth(), "scheduled");
+  expectInstalled();
+  for (int times = 0; times < 2; ++times) {
+    EXPECT_EQ(host::cancel("North"), 0);
+    expectOldMap();
+  }
+
+  server.behave();
+  server.misbehave(Fault::WrongBytes, "rgn_cfg.ptb");
+  changes.take();
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_TRUE(Device::await([&] { return !changes.seen.empty(); }));
+  expectOldMap();
+
+  server.behave();
+  const std::string definition = support::readFile(offered.path("1.9.0/rgn_cfg.ptb"));
+  support::writeFile(offered.path("1.9.0/rgn_cfg.ptb"), definition + moreFilesThanFit());
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_TRUE(Device::await([&] { return device.progress.seen.back().hasStatusCode(); }));
+  EXPECT_EQ(device.progress.seen.back().getStatusCode(), MapRegionError_NotEnoughSpace);
+  expectOldMap();
+
+  support::writeFile(offered.path("1.9.0/rgn_cfg.ptb"), definition);
+  download();
+  EXPECT_EQ(host::cancel("North"), 0);  // too late
+  EXPECT_EQ(Device::list().getRegions(0).getDescription(), "DataVersion=2;DownloadedVersion=2");
+
+  refresh("3");
+  server.misbehave(Fault::Hang, "rgn_cfg.ptb");
+  ASSERT_EQ(host::start("North"), 0);
+  EXPECT_EQ(host::remove("North"), 0);
+  EXPECT_EQ(stateOfNorth(), "never started");
   EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
 }
 
@@ -350,6 +415,33 @@ TEST_F(Regions, ComeFromTheAlternativeServerWhenTheHostSaysSo) {
   connect();
   server.misbehave(Fault::NotFound, "1.9.0");
   download();
+}
+
+TEST(Catalogue, YieldsToTheStoredOneWhenTheCardIsBack) {
+  using Qz::DownLoad::RegionCatalogue;
+  const support::TemporaryFolder folder;
+  const std::string card = folder.path("card"), elsewhere = folder.path("elsewhere");
+  const auto make = [&](RegionCatalogue::State state) {
+    RegionCatalogue catalogue;
+    catalogue.setRoot(card + "/maps");
+    RegionCatalogue::Regions regions;
+    auto region = regions.addRegions();
+    region.mutableRegion().setRegionId("North");
+    RegionCatalogue::setState(region, state);
+    catalogue.replace(regions);
+    return catalogue;
+  };
+  ASSERT_TRUE(make(RegionCatalogue::State::Downloaded).UpdateLocalData());
+  std::filesystem::rename(card, elsewhere);
+  support::writeFile(card, "");  // nothing can be made below it
+
+  RegionCatalogue catalogue = make(RegionCatalogue::State::NeverStarted);
+  EXPECT_FALSE(catalogue.UpdateLocalData());
+  std::filesystem::remove(card);
+  std::filesystem::rename(elsewhere, card);
+  catalogue.UpdateLocalData();
+  EXPECT_EQ(RegionCatalogue::stateOf(catalogue.GetRegionCache()->getRegions(0)),
+            RegionCatalogue::State::Downloaded);
 }
 
 TEST(Metadata, IsReadAsTexts) {

@@ -131,6 +131,16 @@ TEST_F(Transfer, CancelEndsTheRunningTransferOnly) {
   EXPECT_EQ(get(server.url("/file")), QzUrl::OK);
 }
 
+TEST_F(Transfer, AFlagCancelsAlsoWhatBeginsWhileItIsSet) {
+  const std::atomic<bool> isCancelled = true;
+  server.misbehave(Fault::Hang);
+  url.cancelOn(&isCancelled);
+  EXPECT_EQ(get(server.url("/file")), QzUrl::CANCELED);
+  server.behave();
+  url.cancelOn(nullptr);
+  EXPECT_EQ(get(server.url("/file")), QzUrl::OK);
+}
+
 TEST_F(Transfer, ReachesNoFileNotEvenByRedirection) {
   const TemporaryFolder folder;
   writeFile(folder.path("private"), "private");

@@ -149,7 +149,8 @@ TEST_F(Adapter, NoSecretReachesTheLog) {
   services.addServices().setName("vectorMap").setUrl(address + "/tiles?key=hush");
   publish(services);
   publish(eventOf<UserProfileUpdateRequest>(
-      "Min: 'hush' UserId: 'hush' Password: 'hush' Eqpin: 'hush' SsoToken: 'hush'"));
+      "Min: 'hush' UserId: 'hush' Password: 'hush' Eqpin: 'hush' SsoToken: 'hush'"
+      " DeviceId: 'hush' MacID: 'hush' OpenUdid: 'hush' Region: 'NA' Product: 'maps'"));
   server.serve("GetMissingAudio", HttpReply::plain({{"ssoToken", "hush"}}));
   expectAnswer<GetMissingAudio, GetMissingAudioResponse>();
   Qz::Foundation::FoundationFactory::GetTaskManagerObj()->ShutDown();
@@ -160,6 +161,7 @@ TEST_F(Adapter, NoSecretReachesTheLog) {
     if (entry.path().extension() == ".log") log += readFile(entry.path().string());
   EXPECT_THAT(log, testing::HasSubstr("GetMissingAudio:" + server.url("/audio")));
   EXPECT_THAT(log, testing::HasSubstr("Action=ssoToken;Size=4"));
+  EXPECT_THAT(log, testing::HasSubstr("region:NA; guideTone: ; programCode: ; product:maps; "));
   EXPECT_THAT(log, testing::Not(testing::HasSubstr("hush")));
 }
 

@@ -2,7 +2,6 @@
 
 #include "server/Support.h"
 #include "server/replies/GuidanceConversion.h"
-#include "server/replies/SearchReplies.h"
 #include "support/Bytes.h"
 
 namespace server_tests {
@@ -194,12 +193,16 @@ std::vector<Row> navigationRows() {
 std::vector<Row> searchRows() {
   const Question search = ask<SearchPoi>("PoiSearch {RequestId: 9 SearchType: 2 SortBy: 1}");
   const std::string found = "ok Status: 0 Response {RequestId: 9 Source: 1 ";
+  const Package ad =
+      package("bannerAds", "ProtoBannerAdsResp", "ClickUrl: 'c' ImageUrl: 'i' ImgData: 'd'");
+  const std::string banner = " BannerAd {ClickUrl: 'c' ImageUrl: 'i' ImageData: 'd'} ";
   const Question address =
       ask<AutocompleteAddress>("Req {RequestId: 9 PartialAddress {City: 'T'}}");
   const Question here = ask<ReverseGeocodeRequest>("Req {RequestId: 9}");
   return {
       {search,
-       {package("SearchPoi", "ProtoPoiSearchResp",
+       {ad,
+        package("SearchPoi", "ProtoPoiSearchResp",
                 "TotalCount: 30 Pois {PoiId: 11 AvgRating: 4 Popularity: 5 IsRatingEnable: true"
                 " BizPoi {Brand: 'Cafe' PhoneNumber: '1' CategoryId: '22x' Navigable: true"
                 " Price: '$' Address " +
@@ -210,8 +213,8 @@ std::vector<Row> searchRows() {
                     " SponsorPois {PoiId: 12 BusinessHour: '9-5' Ad {SourceAdId: '77'"
                     " AdSource: 'src' Message: 'm' ShortMessage: 's'}"
                     " ExtraProperties {Key: 'hasPoiMenu' Value: 'true'}}"),
-        {"bannerAds", ""}},
-       {found +
+        ad},
+       {found + banner + banner +
         "TotalAvailableResults: 30 Results {HasCoupon: true HasMenu: false Poi {PoiId: 11"
         " Rating: 4 Popularity: 5 Name: 'Cafe' Phone: '1' CategoryIds: 22 Navigable: true"
         " PriceRange: '$' Description: 'm' AdID: 'ad'" +
@@ -247,13 +250,14 @@ std::vector<Row> searchRows() {
                 "SuggestItem {Lat: 1.5 Lon: 2.5 Showterm: 'Tea' SearchTerm: 'tea'}")},
        {found + "Suggestion {DisplayLabel: 'Tea' SearchRequest {QueryString: 'tea'"
                 " NearPoi {Location {Latitude: 1.5 Longitude: 2.5}}}}}"}},
+      {search, {ad}, {"ok Response {RequestId: 9 Source: 1" + banner + "}"}},
       {search,
-       {package("bannerAds", "ProtoBannerAdsResp", "ClickUrl: 'c' ImageUrl: 'i' ImgData: 'd'")},
-       {found + "BannerAd {ClickUrl: 'c' ImageUrl: 'i' ImageData: 'd'}}"}},
+       {package("SearchPoi", "ProtoPoiSearchResp", refusal + "Pois {}"), ad},
+       {"ok Status: 7 StatusString: 'no' Response {RequestId: 9 Source: 1" + banner + "}"}},
       {search,
-       {package("SearchPoi", "ProtoPoiSearchResp", refusal + "Pois {}")},
-       {"ok Status: 7 StatusString: 'no' Response {RequestId: 9 Source: 1}"}},
-      {search, {{"searchpoi", ""}, {"SearchPoi", ""}}, {"error RequestId: 9 Error: 1"}},
+       {{"searchpoi", ""}, {"SearchPoi", ""}, {"bannerAds", "\xff"}},
+       {found + "TotalAvailableResults: 0}"}},
+      {search, {{"searchpoi", ""}}, {"error RequestId: 9 Error: 1"}},
       {address,
        {package("ValidateAddress", "ProtoValidateAddressResp", "Addresses " + stop)},
        {"ok RequestId: 9 Status: 1 PartialAddress {City: 'T'} Matches {Poi {" + place + "}}"}},
@@ -438,17 +442,6 @@ TEST_F(WithServer, RepliesLaidByHandArriveWholeEvenByteByByte) {
   EXPECT_NEAR(segment.getSpeedLimitInKMH(), 50, 0.5);
   EXPECT_NEAR(segment.getEdges(0).getLengthInMeters(), 1002, 0.5);
   EXPECT_DOUBLE_EQ(segment.getEdges(0).getPoints(1).getLatitude(), 37.7839);
-}
-
-TEST(SearchReply, IsPutTogetherFromAsManyPackagesAsAreExpected) {
-  std::vector<Public::PoiSearchResponse> found;
-  const auto handler = makeReplyHandler(
-      Request<SearchPoi>{{}, [&](auto& result) { found.push_back(result->getResponse()); }}, 3);
-  handler->GetResponse({}, "SearchPoi", encode("ProtoPoiSearchResp", "Pois {}"));
-  for (const char* name : {"bannerAds", "unknown", "bannerAds"}) handler->GetResponse({}, name, "");
-  ASSERT_EQ(found.size(), 1u);
-  EXPECT_EQ(found[0].resultsCount(), 1);
-  EXPECT_EQ(found[0].bannerAdCount(), 1);
 }
 
 TEST(Incident, IsWordedForTheHost) {

@@ -166,6 +166,21 @@ TEST_F(Transport, TheHighestPriorityGoesFirst) {
   EXPECT_THAT(order, ElementsAre("held", "12", "first 9", "second 9", "TrafficMap"));
 }
 
+TEST_F(Transport, ACancelledRequestSaysNothingAndGivesUpItsWorker) {
+  server.serve("a", HttpReply::plain({{"x", "1"}}));
+  server.misbehave(Fault::Hang, "", 3);
+  auto [handler, calls] = newHandler();
+  std::vector<RequestPtr> requests;
+  for (const bool isStreamed : {false, true, false})
+    requests.push_back(proxy.Send({.name = "held", .streamedReply = isStreamed}, server.url("/"),
+                                  Qz::protocol::ProtoGpsFix(), handler));
+  handler.reset();
+  server.waitForRequests(3);
+  for (const RequestPtr& request : std::exchange(requests, {})) manager.Cancel(request);
+  EXPECT_THAT(post({"a"}).get(), ElementsAre("x=1", "ended"));
+  EXPECT_THAT(calls.get(), IsEmpty());
+}
+
 TEST_F(Transport, CancelDropsWhatWaits) {
   holdWorkers();
   auto dropped = post({"a"});

@@ -20,7 +20,7 @@ struct Search : testing::Test {
   static Public::PoiSearchRequest request() { return Public::PoiSearchRequest().setRequestId(7); }
   static Internal::SearchPoiResponse answer(int status) {
     Internal::SearchPoiResponse made;
-    made.setStatus(status).mutableResponse().setRequestId(7).setStatusString("busy");
+    made.setStatus(status).setStatusString("busy").mutableResponse().setRequestId(7);
     return made;
   }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <filesystem>
 #include <string>
 
 #include "foundation/util/FileSystem.h"
@@ -15,6 +17,16 @@ inline std::string makeFolder(const std::string& folder) {
   using Foundation::SimpleFileSystem;
   if (!SimpleFileSystem::IsDirectory(folder)) SimpleFileSystem::MakeDirectory(folder);
   return folder;
+}
+
+// Of its files; not of folders in it.
+inline uint64_t bytesIn(const std::string& folder) {
+  uint64_t sum = 0;
+  std::error_code error, unknown;
+  for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end;
+       file.increment(error))
+    if (const uintmax_t size = file->file_size(unknown); !unknown) sum += size;
+  return sum;
 }
 
 }  // namespace Qz::DownLoad

@@ -43,9 +43,19 @@ ptrdiff_t countListedFilesIn(const std::string& folder) {
   });
 }
 
+// The whole of it, as an installation leaves it: the pieces of a file are one.
+bool isMapIn(const std::string& folder) {
+  std::vector<std::string> names, files;
+  std::map<std::string, int> split;
+  for (const micro::MandatoryInfo& file : regions().GetMandatoryList()) names.push_back(file.name);
+  micro::CollectSerialPartialFiles(names, split, files);
+  for (const auto& [name, pieces] : split) files.push_back(name);
+  return std::ranges::all_of(
+      files, [&](const std::string& name) { return isThere(joinPath(folder, name)); });
+}
+
 // While pieces are joined, one of them is on the disk twice.
-uint64_t bytesNeededToInstall() {
-  const auto& files = regions().GetMandatoryList();
+uint64_t bytesNeededToInstall(const std::vector<micro::MandatoryInfo>& files) {
   uint32_t largestPiece = 0;
   for (const micro::MandatoryInfo& first : files)
     for (const micro::MandatoryInfo& file : files)
@@ -111,29 +121,44 @@ void MapDownLoadThread::beginDefinition() {
 }
 
 // What was fetched or installed by another definition goes, once the new one is known to be good.
-bool MapDownLoadThread::takeDefinition() {
-  if (micro::IsFileSame(newDefinitionPath_, definitionPath_)) return true;
+MapRegionErrorCode MapDownLoadThread::takeDefinition() {
+  if (micro::IsFileSame(newDefinitionPath_, definitionPath_)) return {};
   const auto offered = micro::RegionDefinitions::parse(Util::ReadFileFromPath(newDefinitionPath_));
-  if (!offered || offered->mandatory.empty() || !DeleteRegion()) return false;
+  if (!offered || offered->mandatory.empty()) return MapRegionError_Unknown;
+  if (!hasRoomFor(offered->mandatory)) return MapRegionError_NotEnoughSpace;
+  if (!DeleteRegion()) return MapRegionError_Unknown;
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
   MakeDirectory();
-  return regions().UpdateRegionDefinition(newDefinitionPath_) == RegionManager::Success;
+  const bool isTaken =
+      regions().UpdateRegionDefinition(newDefinitionPath_) == RegionManager::Success;
+  return isTaken ? MapRegionErrorCode{} : MapRegionError_Unknown;
 }
 
-void MapDownLoadThread::InitFileLists() {
+// In place of the installed map, and of what an earlier download has left.
+bool MapDownLoadThread::hasRoomFor(const std::vector<micro::MandatoryInfo>& files) const {
+  constexpr uint64_t block = 4096;  // a file takes up whole ones
+  uint64_t needed = bytesNeededToInstall(files);
+  for (const micro::MandatoryInfo& file : files)
+    needed += (static_cast<uint32_t>(file.size) / block + 1) * block;
+  return SimpleFileSystem::GetFreeDiskSpace(m_dataPath) + bytesIn(m_dataPath) +
+             bytesIn(m_downloadPath) >
+         needed;
+}
+
+void MapDownLoadThread::InitFileLists(bool isVersionThere) {
   m_downloadStage = Stage::Files;
   // Files have their final names only when all have passed their check.
   const ptrdiff_t fetched = countListedFilesIn(m_downloadPath);
   if (fetched == std::ssize(regions().GetMandatoryList())) return InstallMicroFiles();
   if (!isStarted_) return;
 
-  if (countListedFilesIn(m_dataPath) > 0) {
-    if (fetched > 0)
-      regions().RemoveAllData();  // a kill cut the installation short: half a map may open
-    else if (!engine_->isAvailable())
-      engine_->start(m_rootPath);  // its own start may not have come yet
+  if (isMapIn(m_dataPath)) {
+    if (!engine_->isAvailable()) engine_->start(m_rootPath);  // its own start may not have come yet
+  } else if (countListedFilesIn(m_dataPath) > 0) {
+    regions().RemoveAllData();  // a kill has left a part: half a map may open
   }
-  if (regions().IsMandatoryInstalled()) {
+  const bool isInstalled = regions().IsMandatoryInstalled();
+  if (isInstalled && isVersionThere) {
     log("InitFileLists but installed");
     m_bMapFinished = true;
     UpdateDownloadInformation(withoutVoice);
@@ -143,9 +168,10 @@ void MapDownLoadThread::InitFileLists() {
   MakeDirectory();
   const std::string& url = m_dataInfo.m_mapDataUrl;
   DownloadRequest request{{smallFile(versionName, url, dataFolder)}, m_rootPath};
-  for (const micro::MandatoryInfo& file : regions().GetMandatoryList())
-    request.m_fileList.push_back(std::make_shared<FileItem>(
-        FileItem{file.name, url, downloadFolder, file.name, file.size, 0, file.md5, true}));
+  if (!isInstalled)
+    for (const micro::MandatoryInfo& file : regions().GetMandatoryList())
+      request.m_fileList.push_back(std::make_shared<FileItem>(
+          FileItem{file.name, url, downloadFolder, file.name, file.size, 0, file.md5, true}));
   task_->begin(std::move(request));
 }
 
@@ -167,9 +193,18 @@ void MapDownLoadThread::onFailed(const TaskStatus& status) {
 
 // A task that was resumed may still have been the definition's.
 void MapDownLoadThread::onTaskFinished() {
-  const bool isDefined = (!isThere(newDefinitionPath_) || takeDefinition()) && readDefinition();
-  SimpleFileSystem::RemoveFile(newDefinitionPath_);
-  if (isDefined) return InitFileLists();
+  const bool isDefinition = isThere(newDefinitionPath_);
+  MapRegionErrorCode error{};
+  if (isDefinition) {
+    if (isStarted_) error = takeDefinition();
+    SimpleFileSystem::RemoveFile(newDefinitionPath_);
+    if (!isStarted_) return;  // no map goes for a download that stands still; the next start asks
+  }
+  if (error == MapRegionError_NotEnoughSpace) {
+    isStarted_ = false;
+    return UpdateDownloadInformation(0, 0, error);
+  }
+  if (error == MapRegionErrorCode{} && readDefinition()) return InitFileLists(!isDefinition);
   m_downloadStage = Stage::Definition;
   if (!isStarted_) return;
   UpdateDownloadInformation(0, 0, MapRegionError_Unknown);
@@ -179,7 +214,8 @@ void MapDownLoadThread::onTaskFinished() {
 // ---- Installing
 
 void MapDownLoadThread::InstallMicroFiles() {
-  if (SimpleFileSystem::GetFreeDiskSpace(m_dataPath) < bytesNeededToInstall()) {
+  if (SimpleFileSystem::GetFreeDiskSpace(m_dataPath) <
+      bytesNeededToInstall(regions().GetMandatoryList())) {
     isStarted_ = false;  // the files stay for the next start
     return UpdateDownloadInformation(withoutVoice, 0, MapRegionError_NotEnoughSpace);
   }
@@ -216,16 +252,24 @@ void MapDownLoadThread::UpdateDownloadInformation(float fraction, double bytesPe
 
 // ---- Removing
 
-bool MapDownLoadThread::Stop() {
-  const bool isGone = task_->exists() || m_downloadStage == Stage::Definition || DeleteRegion();
+bool MapDownLoadThread::Stop(bool hasMap) {
+  const bool isUnderWay = task_->exists() || m_downloadStage == Stage::Definition;
+  const bool isGone = (isUnderWay && !hasMap) || DeleteRegion();
   if (isGone) ClearData();
   return isGone;
+}
+
+bool MapDownLoadThread::keepMap() {
+  const bool hasMap = readDefinition() && isMapIn(m_dataPath);
+  if (hasMap) ClearData();
+  return hasMap;
 }
 
 void MapDownLoadThread::ClearData() {
   task_->remove(true);
   SimpleFileSystem::RemoveFile(newDefinitionPath_);
-  if (!regions().IsMandatoryInstalled()) SimpleFileSystem::RemoveFile(definitionPath_);
+  const bool isUsed = readDefinition() && countListedFilesIn(m_dataPath) > 0;
+  if (!isUsed) SimpleFileSystem::RemoveFile(definitionPath_);
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
   isStarted_ = m_bMapFinished = false;
   Util::log_info("MapDownloadClose", "region id: " + regionId(), true);

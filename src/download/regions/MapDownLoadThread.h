@@ -3,9 +3,11 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "download/files/StoredTask.h"
 #include "download/regions/OnboardEngine.h"
+#include "engine/regions/RegionDefinitions.h"
 #include "messages/public/NavigationSDKBase/MapDownloadEvents.h"
 
 namespace Qz::DownLoad {
@@ -40,9 +42,11 @@ class MapDownLoadThread {
   // Goes on where the download stood, in an earlier process too.
   void Start();
   void Pause();
-  // Deletes what was downloaded, and the installed map unless the download was still under way.
-  // False when a file of the map stays.
-  bool Stop();
+  // Deletes what was downloaded, and the installed map if it is the region's: told so, or because
+  // the download was no longer under way. False when a file of the map stays.
+  bool Stop(bool hasMap);
+  // Deletes only what was downloaded. False, with nothing done, when no whole map is installed.
+  bool keepMap();
   void SetTtsReady();
 
  private:
@@ -50,8 +54,9 @@ class MapDownLoadThread {
 
   void MakeDirectory() const;
   void beginDefinition();
-  bool takeDefinition();
-  void InitFileLists();
+  DerUvo::Events::MapRegionErrorCode takeDefinition();
+  bool hasRoomFor(const std::vector<micro::MandatoryInfo>& files) const;
+  void InitFileLists(bool isVersionThere);
   void onDownloading(const TaskStatus& status);
   void onFailed(const TaskStatus& status);
   void onTaskFinished();

@@ -30,6 +30,13 @@ void RegionCatalogue::setState(Region& region, State state) {
   if (state == State::Downloaded) region.setDownloadedDataVersion(region.getDataVersion());
 }
 
+void RegionCatalogue::keepMap(Region& region) {
+  const std::string installed = region.getDownloadedDataVersion();
+  setState(region, State::Downloaded);
+  region.setDownloadedDataVersion(installed);
+  region.mutableRegion().setPercentDownloaded(1).setUpgradeAvailable(true);
+}
+
 std::string RegionCatalogue::path() const { return joinPath(rootPath_, "common/parameters.bin"); }
 
 // A damaged file counts as none, so that the catalogue is asked for again.

@@ -17,6 +17,8 @@ class RegionCatalogue {
   enum class State { NeverStarted, Scheduled, Paused, Downloaded };
   static State stateOf(const Region& region);
   static void setState(Region& region, State state);
+  // Ends an upgrade that has not replaced the map.
+  static void keepMap(Region& region);
 
   void setRoot(const std::string& rootPath) { rootPath_ = rootPath; }
 

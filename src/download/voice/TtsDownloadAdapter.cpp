@@ -102,6 +102,8 @@ void TtsDownloadAdapter::Init(const std::string& rootPath) {
                                 [this](const TaskStatus& status) {
                                   if (status.m_errorType == TaskStatus::ErrorType::NoSpace)
                                     endDownload();
+                                  else if (status.m_errorCode == JobResult::HttpError)
+                                    letMapsFinish();  // it isn't there yet; the tries go on
                                 },
                             .givenUp = [this] { endDownload(); }});
   });

@@ -35,6 +35,7 @@ void AbstractResponse::NetworkError(QzUrl::ErrorCode code, const Proxies::CServe
 
 void AbstractResponse::ReplyEnded(const Proxies::CServerRequest&) {
   const std::lock_guard guard(lock_);
+  if (state_ == State::Waiting) HandleEnd();
   fail(QzUrl::FAILED);
 }
 

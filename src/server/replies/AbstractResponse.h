@@ -46,9 +46,11 @@ class AbstractResponse : public Proxies::CommonResponse {
     Closed,
   };
 
-  // Both inside the lock. HandleError tells the failure in the way of the request's family.
+  // All inside the lock. HandleError tells the failure in the way of the request's family.
   virtual void HandleResponse(std::string_view name, std::string_view data) = 0;
   virtual void HandleError(QzUrl::ErrorCode code) = 0;
+  // After the last package, for an answer that is put together from several.
+  virtual void HandleEnd() {}
 
   // For HandleResponse. A package that does not parse is a failed transport.
   template <typename Message>

@@ -1,5 +1,3 @@
-#include "server/replies/SearchReplies.h"
-
 #include "messages/Constants.h"
 #include "messages/conversions/Places.h"
 #include "messages/conversions/RouteOptions.h"
@@ -12,6 +10,7 @@
 #include "messages/server/ProtoValidateAirportResp.pb.h"
 #include "server/replies/CServerResponse.h"
 #include "server/replies/PlaceConversion.h"
+#include "server/replies/ReplyHandlers.h"
 
 namespace Qz::Offboard {
 namespace {
@@ -47,22 +46,23 @@ void appendPlaces(const Message& message, PoiSearchResponse& found) {
     found.appendSponsoredResults(PoiDetailToInterest(poi));
 }
 
-// Of all kinds of search. Each package counts, whatever its name, and the last expected one
-// completes the answer. A refusal is a result with a status.
+// Of all kinds of search. The places and the advertisements come in packages of their own, in any
+// order; the end of the reply completes the answer. A refusal is a result with a status.
 class SearchPoiResp : public CServerResponse<SearchPoi> {
  public:
-  SearchPoiResp(const Request<SearchPoi>& request, unsigned packages)
-      : CServerResponse(request), m_responseIndex(packages) {}
+  using CServerResponse::CServerResponse;
 
  private:
   void HandleResponse(std::string_view name, std::string_view data) override {
     if (name == ACTION_SEARCH_POI) take<ProtoPoiSearchResp>(data);
     if (name == ACTION_ONE_BOX) take<ProtoOneBoxSearchResp>(data);
-    if (name == ACTION_VALIDATE_AIRPORT) takeAlone<ProtoValidateAirportResp>(data);
-    if (name == ACTION_AUTO_SUGGEST_LIST) takeAlone<ProtoAutoSuggestListResp>(data);
-    if (name == PACKAGE_BANNER_ADS) take<ProtoBannerAdsResp>(data);
-    if (state_ == State::Closed || --m_responseIndex > 0) return;
-    if (!m_searchResponse.hasResponse()) return fail(QzUrl::FAILED);
+    if (name == ACTION_VALIDATE_AIRPORT) take<ProtoValidateAirportResp>(data);
+    if (name == ACTION_AUTO_SUGGEST_LIST) take<ProtoAutoSuggestListResp>(data);
+    if (name == PACKAGE_BANNER_ADS) takeAdvertisement(data);
+  }
+
+  void HandleEnd() override {
+    if (!m_searchResponse.hasResponse()) return;
     m_searchResponse.mutableResponse()
         .setRequestId(asked().getPoiSearch().getRequestId())
         .setSource(DataSource_Offboard);
@@ -79,11 +79,17 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
     if (message.status() == 0) convert(message, found);
   }
 
-  // In place of what earlier packages brought.
-  template <typename Message>
-  void takeAlone(std::string_view data) {
-    m_searchResponse.clearResponse();
-    take<Message>(data);
+  // Whatever became of it says nothing of the search.
+  void takeAdvertisement(std::string_view data) {
+    ProtoBannerAdsResp message;
+    if (!message.ParsePartialFromArray(data.data(), static_cast<int>(data.size())) ||
+        message.status() != 0)
+      return;
+    m_searchResponse.mutableResponse()
+        .addBannerAd()
+        .setClickUrl(message.clickurl())
+        .setImageUrl(message.imageurl())
+        .setImageData(message.imgdata());
   }
 
   static void convert(const ProtoPoiSearchResp& message, PoiSearchResponse& found) {
@@ -132,20 +138,12 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
           .setLongitude(item.lon());
   }
 
-  static void convert(const ProtoBannerAdsResp& message, PoiSearchResponse& found) {
-    found.addBannerAd()
-        .setClickUrl(message.clickurl())
-        .setImageUrl(message.imageurl())
-        .setImageData(message.imgdata());
-  }
-
   void HandleError(QzUrl::ErrorCode) override {
     FailureResponse(PoiSearchError()
                         .setRequestId(asked().getPoiSearch().getRequestId())
                         .setError(SearchError_Network));
   }
 
-  unsigned m_responseIndex;  // how many packages are still expected
   Internal::SearchPoiResponse m_searchResponse;
 };
 
@@ -200,11 +198,7 @@ class RgcResp : public MessageResponse<Internal::ReverseGeocodeRequest, ProtoRev
 }  // namespace
 
 ReplyHandlerPtr makeReplyHandler(const Request<SearchPoi>& request) {
-  return makeReplyHandler(request, 1);
-}
-
-ReplyHandlerPtr makeReplyHandler(const Request<SearchPoi>& request, unsigned packages) {
-  return std::make_shared<SearchPoiResp>(request, packages);
+  return std::make_shared<SearchPoiResp>(request);
 }
 
 ReplyHandlerPtr makeReplyHandler(const Request<AutocompleteAddress>& request) {

@@ -9,8 +9,7 @@ namespace Qz::Proxies {
 struct CServerRequest;
 
 // Takes the outcome of one request, on the network's workers, one call at a time: any number of
-// packages, then either ReplyEnded or NetworkError. Of a cancelled request it gets no more packages
-// and no ReplyEnded, but may still get its error.
+// packages, then either ReplyEnded or NetworkError. Of a cancelled request it gets nothing more.
 class CommonResponse {
  public:
   virtual ~CommonResponse() = default;

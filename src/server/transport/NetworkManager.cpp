@@ -48,8 +48,8 @@ void NetworkManager::attempt(const std::shared_ptr<RunObject>& run, bool isGet) 
 void NetworkManager::retry(const std::shared_ptr<RunObject>& run, QzUrl::ErrorCode code,
                            bool isGet) {
   Proxies::CServerRequest& request = run->request();
-  if (request.m_retryCount <= 0 || request.m_url.empty()) return run->NetworkError(code);
   if (request.m_bCancel) return;
+  if (request.m_retryCount <= 0 || request.m_url.empty()) return run->NetworkError(code);
   std::this_thread::sleep_for(retryPause_.load());
   --request.m_retryCount;
   attempt(run, isGet);

@@ -42,8 +42,9 @@ class NetworkManager {
   void SendChunkData(const Proxies::RequestPtr& request, const std::vector<char>& chunk);
   void SetLastChunkFlag(const Proxies::RequestPtr& request);
 
-  // A request that waits is not sent. A transfer that runs goes on, but its reply is dropped; an
-  // upload that lacks its last chunk is broken off.
+  // A request that waits is not sent, and a transfer that runs ends within about a second; their
+  // handlers hear nothing more. Of an upload what is there still goes out, but one that lacks its
+  // last chunk is broken off.
   void Cancel(const Proxies::RequestPtr& request);
   // Drops all that wait, without a word to their handlers.
   void Cancel() { requestPool_.clear(); }

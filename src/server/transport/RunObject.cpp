@@ -10,10 +10,14 @@ namespace Qz::Network {
 namespace {
 
 template <typename Transfer>
-QzUrl::ErrorCode withPooledUrl(const std::string& address, Transfer transfer) {
+QzUrl::ErrorCode withPooledUrl(const Proxies::CServerRequest& request, Transfer transfer) {
+  const std::string& address = request.m_url;
   if (address.empty()) return QzUrl::UNSPECIFIED;  // says nothing about the network: not recorded
   auto url = QzUrlPool::GetInstance()->Get(address);
+  // An upload ends by its body, whose last words may be those of the cancellation.
+  url->cancelOn(request.upload ? nullptr : &request.m_bCancel);
   const QzUrl::ErrorCode code = transfer(*url);
+  url->cancelOn(nullptr);
   QzUrlPool::GetInstance()->Release(url);
   return code;
 }
@@ -47,9 +51,8 @@ QzUrl::ErrorCode RunObject::Run() {
   if (request_->m_bChunkResponse) return runStreamed();
   std::vector<char> reply;
   std::vector<std::string> headers;
-  const auto code = withPooledUrl(request_->m_url, [&](QzUrl& url) {
-    return url.Post(request_->m_url, body_, reply, headers);
-  });
+  const auto code = withPooledUrl(
+      *request_, [&](QzUrl& url) { return url.Post(request_->m_url, body_, reply, headers); });
   if (code != QzUrl::OK) return code;
   if (isHtml(headers))
     NetworkError(QzUrl::HTTP_ERROR);
@@ -62,7 +65,8 @@ QzUrl::ErrorCode RunObject::runStreamed() {
   toSkip_ = handedOn_;
   bool damaged = false;
   const auto chunkEnd = [this] {
-    if (request_->m_responseHandler) request_->m_responseHandler->HttpChunkEnd();
+    if (request_->m_responseHandler && !request_->m_bCancel)
+      request_->m_responseHandler->HttpChunkEnd();
   };
   HttpChunkResponse reply(
       [&](std::string_view packages) {
@@ -70,7 +74,7 @@ QzUrl::ErrorCode RunObject::runStreamed() {
         return !damaged;
       },
       chunkEnd);
-  const auto code = withPooledUrl(request_->m_url, [&](QzUrl& url) {
+  const auto code = withPooledUrl(*request_, [&](QzUrl& url) {
     return url.Post(request_->m_url, body_, reply, reply.m_headers);
   });
   if (code != QzUrl::OK && !damaged) return code;
@@ -89,7 +93,7 @@ QzUrl::ErrorCode RunObject::RunGet() {
   std::vector<char> reply;
   std::vector<std::string> headers;
   const auto code = withPooledUrl(
-      request_->m_url, [&](QzUrl& url) { return url.Get(request_->m_url, reply, headers, 0); });
+      *request_, [&](QzUrl& url) { return url.Get(request_->m_url, reply, headers, 0); });
   if (code != QzUrl::OK) return code;
   const auto& packages = request_->m_packageList;
   handOn({packages.empty() ? "undefined" : packages[0].m_packageName.c_str(), viewOf(reply)});
@@ -104,7 +108,7 @@ QzUrl::ErrorCode RunObject::HttpChunkRun(std::chrono::milliseconds limit) {
   std::vector<char> reply;
   std::vector<std::string> headers;
   const auto code = withPooledUrl(
-      request_->m_url, [&](QzUrl& url) { return url.Post(request_->m_url, body, reply, headers); });
+      *request_, [&](QzUrl& url) { return url.Post(request_->m_url, body, reply, headers); });
   body.close();
   if (code == QzUrl::OK) NetworkRequestFinished(viewOf(reply));
   return code;
@@ -144,7 +148,8 @@ void RunObject::finish() const {
 }
 
 void RunObject::NetworkError(QzUrl::ErrorCode code) const {
-  if (request_->m_responseHandler) request_->m_responseHandler->NetworkError(code, *request_);
+  if (request_->m_responseHandler && !request_->m_bCancel)
+    request_->m_responseHandler->NetworkError(code, *request_);
 }
 
 }  // namespace Qz::Network
