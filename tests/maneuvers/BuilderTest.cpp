@@ -51,7 +51,8 @@ TEST(Builder, AnglesOfBranches) {
   EXPECT_EQ(branchAngle(north, {{0, 0}, {10, 10}, {30, 10}}, true), 45);
   EXPECT_EQ(branchAngle(north, {{0, 0}, {5, -5}, {0, -30}}, false), 278);
   EXPECT_EQ(branchAngle(north, {{0, 0}, {5, -5}, {-30, -5}}, false), 315);  // up to a corner
-  EXPECT_EQ(branchAngle(north, {{0, 0}, {30, 0}, {60, 30}}, false), 0);
+  EXPECT_EQ(branchAngle(north, {{0, 0}, {30, 0}, {60, 30}}, false), 11);  // parts farther on
+  EXPECT_EQ(branchAngle(north, {{0, 0}, {30, 0}}, false), 0);
 }
 
 TEST(Builder, LaneNumbersAndArrows) {
@@ -75,8 +76,7 @@ TEST(Builder, TextsOfSigns) {
 
 TEST(Builder, NavigationInformation) {
   const struct { const char* scene; std::vector<int> types; const char* turns; const char* names; std::vector<NavInfoItem> items; } cases[] = {
-    {"0 / 90 54m / 90", {2, 26}, "1:2 2:0", "MAIN", {{1, 26}}},
-    {"0 / 90 55m / 90", {2, 26}, "1:2 1:26 1:0", "MAIN", {}},
+    {"0 / 90 20m / 90", {2, 26}, "1:2 1:26 1:0", "MAIN", {}},
     {"0 / 290 (340) (320) (90)", {6}, "1:6 1:0", "MAIN", {{1, 77}}},
     {"0 / 30 inner (20) | 90 (340)", {2}, "1:2 2:0", "MAIN", {{1, 61}}},
     {"0 / 90 ramp 5m / 0", {2, 6}, "1:2 1:6 1:0", "MAIN", {{0, -1}}},
@@ -109,10 +109,14 @@ TEST(Builder, StrongNamesAndServiceAreas) {
 }
 
 TEST(Builder, EmptyEndsJoinTheirNeighbours) {
-  NavRoute route = routeOf("0 0m / 90 ring 21m / 0 / 90 0m", {20, 0, 2, 19});
+  NavRoute route = routeOf("0 0m / 90 ring 21m / 0 =ELM / 90 0m =OAK", {20, 0, 2, 19});
+  route.segments[2].segmentFlags.tightTurn = true;
   MergeExtraSegment(route);
   AddExtraTurnType(route);
   EXPECT_EQ(turnsOf(route.segments), "2:21 2:19");
+  const Segment& last = route.segments.back();
+  EXPECT_EQ(textsOf(last.names), "ELM");  // at the corner, but not round it
+  EXPECT_FALSE(last.segmentFlags.tightTurn);
 }
 
 TEST(Builder, SummaryNamesTheThreeLongestRoads) {

@@ -98,8 +98,7 @@ constexpr char suburb[] = R"(
 )";
 
 TEST(Guidance, FromAHighwayToAHouseInEachMarket) {
-  const char* const western =
-      "13 LAKE FREEWAY,12 | 0 MILLTOWN,12 | 20 MILL ROAD | 21  ,2 | 18 BAY ROAD";
+  const char* const western = "13 LAKE FREEWAY,12 | 20 MILLTOWN,12 | 21  ,2 | 18 BAY ROAD";
   const std::pair<const char*, const char*> markets[] = {
       {"NA", western},
       {"EU", western},

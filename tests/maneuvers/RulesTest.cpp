@@ -50,10 +50,11 @@ void check(std::initializer_list<Case> cases) {
 // clang-format off
 TEST(Rules, Continue) {
   check({
-    {TEMPLATE_CONTINUE_BREAK_0, "0 {fc0/fc1} > {45/46} hwy ({45/44})", breaks},
+    {TEMPLATE_CONTINUE_BREAK_0, "0 {fc0/fc1} > {45/46} hwy {=ELM/=MAIN} ({45/44})", breaks},
     {TEMPLATE_CONTINUE_BREAK_1, "0 ramp = > {16/17} ramp {=/=ELM} (90) ({270/100} x) | 0 {hwy/art}", breaks},
     {TEMPLATE_CONTINUE_BREAK_2, "0 {/@alt} > {37/38} {=ELM/=MAIN}", breaks},
     {TEMPLATE_CONTINUE_BREAK_2, "0 turn > {344/343} =ELM", goesOn},
+    {TEMPLATE_CONTINUE_BREAK_2, "0 =ELM | 90 > 90 {=OAK/=MAIN}", breaks},
     {TEMPLATE_CONTINUE_BREAK_3, "0 > 30 inner =ELM | {35/36} {=ELM/=MAIN}", breaks},
     {TEMPLATE_CONTINUE_BREAK_4, "0 {10m/9m} > {60/61} ramp | 60 ramp | 60 {hwy/art}", breaks},
     {TEMPLATE_CONTINUE_0, "0 > {150/151} (90 {minor/street})", goesOn},
@@ -94,7 +95,7 @@ TEST(Rules, TurnRight) {
     {TEMPLATE_TURN_RIGHT_1, "0 > 90 ({295/296})", 1},
     {TEMPLATE_TURN_RIGHT_2, "0 > 90 ({136/135} {after/before})", 1},
     {TEMPLATE_TURN_RIGHT_3, "0 > 30 turn {190m/191m} ({300/299}) | 136 {street/ring}", 2, TURN_SHARP_RIGHT},
-    {TEMPLATE_TURN_RIGHT_4, "0 > 30~{38/37} 40m (330) | 50 =ELM (90 x)", 2, TURN_RIGHT},
+    {TEMPLATE_TURN_RIGHT_4, "0 > 30~{38/37} 40m (330 {p0/x}) | 50 =ELM (90 x)", 2, TURN_RIGHT},
     {TEMPLATE_TURN_RIGHT_4, "0 > 20~40 {80m/81m} (330) | 90 =ELM (90 x)", 1, TURN_SLIGHT_RIGHT},
     {TEMPLATE_TURN_SLIGHT_RIGHT_0, "0 > {25/24} {/bf} (335)", 1, TURN_SLIGHT_RIGHT},
     {TEMPLATE_TURN_SLIGHT_RIGHT_1, "0 > 90 {25m/26m} (270) | {25/26}", 2, TURN_SLIGHT_RIGHT},
@@ -124,6 +125,7 @@ TEST(Rules, UTurn) {
     {TEMPLATE_U_TURN_1, "0 lht > {90/270} inner 15m | 180", 2},
     {TEMPLATE_U_TURN_2, "0 ow > 270 ow {50m/51m} =ELM | {180/200} (90)", 2, TURN_U_TURN},
     {TEMPLATE_U_TURN_2, "0 ow > 270 ow 20m | 197 =ELM (90 {x/p0})", 2, TURN_SHARP_LEFT},
+    {TEMPLATE_U_TURN_2, "0 ow > 270 ow 20m | 180 =ELM (90 {x/p0})", 2, TURN_U_TURN},
     {TEMPLATE_U_TURN_3, "0 > 0 ow 60m | 120 60m {=MAIN/=ELM} | {240/230} 60m | 180", 4},
     {TEMPLATE_U_TURN_5, "0 ow > {132/131}~145 {ow/street}", 1},
   });
@@ -135,7 +137,7 @@ TEST(Rules, Fork) {
     {TEMPLATE_LEFT_FORK_0, "0 fc4 > {25/26} fc4 (340)", goesOn},
     {TEMPLATE_RIGHT_FORK_0, "0 > 0 ({15/26})", breaks},
     {TEMPLATE_RIGHT_FORK_0, "0 > 0 ({25/26})", goesOn},
-    {TEMPLATE_FORK_1, "0 > {45/46} (30) ({315/314})", breaks, TURN_SLIGHT_RIGHT},
+    {TEMPLATE_FORK_1, "0 > {45/46} (30) ({315/314})", breaks, TURN_KEEP_MIDDLE},
     {TEMPLATE_FORK_2, "0~45 > 45~90 {bf/street} ({285/284})", breaks, TURN_KEEP_RIGHT},
     {TEMPLATE_FORK_3, "0 > 10 ({40/41} {before/after})", breaks, TURN_KEEP_LEFT},
     {TEMPLATE_FORK_4, "0 > 0 {=/=MAIN} ({315/314})", breaks, TURN_KEEP_RIGHT},
@@ -159,7 +161,7 @@ TEST(Rules, HighwayContinue) {
     {TEMPLATE_HIGHWAY_HOV_ENTER_0, "0 hwy > 0 hwy {hov/fc0} (10 hwy before) | 0 hwy =ELM (170 x)", breaks, TURN_KEEP_LEFT},
     {TEMPLATE_HIGHWAY_HOV_ENTER_0, "0 hwy {/hov} > 0 hwy hov (10 hwy before) | 0 hwy (170 x)", goesOn},
     {TEMPLATE_HIGHWAY_BREAK_0, "0 hwy > 0 hwy ({45/46} ramp) (340 {ramp/hwy})", breaks},
-    {TEMPLATE_HIGHWAY_BREAK_1, "0 hwy > 0 hwy {100m/101m} (20 ramp) | 0 hwy ({340/20} ramp)", 2, TURN_CONTINUE},
+    {TEMPLATE_HIGHWAY_BREAK_1, "0 hwy > 0 hwy {100m/101m} (20 ramp) | 0 hwy ({340/20} ramp)", 2, TURN_KEEP_MIDDLE},
     {TEMPLATE_HIGHWAY_BREAK_2, "0 hwy > 0 hwy ({315/314} hwy)", 1, TURN_KEEP_RIGHT},
     {TEMPLATE_HIGHWAY_BREAK_2, "0 hwy > 0 hwy =ELM (20 {hwy/ramp})", 1, TURN_HIGHWAY_LEFT},
     {TEMPLATE_HIGHWAY_BREAK_NT_0, "0 hwy {@eu/@sa} > 0 hwy {bf/fc0} (60 ramp)", 1, TURN_KEEP_LEFT},
@@ -226,6 +228,7 @@ TEST(Rules, TA) {
     {TEMPLATE_TURN_LEFT_TA_1, "0 > 350~210 {180m/181m} (10)", 1, TURN_SHARP_LEFT},
     {TEMPLATE_TURN_LEFT_TA_1, "0 > 350~{300/301} 150m (10)", 1, TURN_SLIGHT_LEFT},
     {TEMPLATE_TURN_LEFT_TA_1, "0 > 350~240 ({10/40}) | 240 art", 2, TURN_SHARP_LEFT},
+    {TEMPLATE_TURN_LEFT_TA_1, "0 > 350~240 ({10/40}) | 330 art (180)", 1, TURN_LEFT},
     {TEMPLATE_TURN_LEFT_TA_2, "0 > {315/314} inner (45 before) | {244/209}", 2, TURN_SHARP_LEFT},
     {TEMPLATE_TURN_LEFT_TA_3, "0 > 270 {30m/31m} (90) | 250 =ELM (90 {p0/x})", 2, TURN_LEFT},
   });
@@ -239,7 +242,7 @@ TEST(Rules, GCC) {
     {TEMPLATE_CONTINUE_GCC_0, "0 ramp > {16/17} ({76/75}) (270)", goesOn},
     {TEMPLATE_FORK_GCC_0, "0 > {45/46} {bf/fc0} (181)", TURN_KEEP_RIGHT},
     {TEMPLATE_FORK_GCC_1, "0 > 0 ({16/17} {street/side})", TURN_KEEP_LEFT},
-    {TEMPLATE_U_TURN_GCC_0, "0 > 270~{195/196} ({125/126})", 1},
+    {TEMPLATE_U_TURN_GCC_0, "0 ow > 270~{195/196} {ow/street} ({125/126})", 1},
     {TEMPLATE_U_TURN_GCC_1, "0 | 300 ow {32m/33m} > 240 ow 30m | {195/196} {=MAIN/=ELM}", 2},
   });
 }
@@ -276,14 +279,16 @@ TEST(Rules, EUTurns) {
     {TEMPLATE_TURN_RIGHT_EU_5, "0 ow > 90 ow {bf/fc0} ({300/301}) (90)", 1, TURN_RIGHT},
     {TEMPLATE_TURN_LEFT_EU_1, "0 > 320 inner 50m | 320 inner {50m/51m} | {300/301}", 3, TURN_LEFT},
     {TEMPLATE_TURN_LEFT_EU_2, "0 > 270 10m =ELM (90) | 330 {=OAK/=MAIN} (90)", 2, TURN_SLIGHT_LEFT},
+    {TEMPLATE_TURN_LEFT_EU_2, "0 > 270 10m =ELM (90) | {170/140} =OAK (90)", 2, TURN_SHARP_LEFT},
     {TEMPLATE_TURN_LEFT_EU_3, "0 > 270 10m ow (90 x) | {210/209} ({45/46})", 2, TURN_SHARP_LEFT},
     {TEMPLATE_TURN_LEFT_EU_4, "0 > 330 turn ow ({66/67}) | {240/239} (90) (270)", 2, TURN_LEFT},
-    {TEMPLATE_TURN_LEFT_EU_5, "0 > {315/314} {25m/26m} (45) (270) | 270", 2, TURN_LEFT},
+    {TEMPLATE_TURN_LEFT_EU_5, "0 > {315/314} {25m/26m} (45 x) (270 {p0/x}) | 270", 2, TURN_LEFT},
     {TEMPLATE_U_TURN_EU_1, "0 > 340 ow ({45/46}) | {189/191} {=MAIN/=ELM}", 2},
-    {TEMPLATE_U_TURN_EU_2, "0 > {146/145} (90)", 1, TURN_U_TURN},
+    {TEMPLATE_U_TURN_EU_2, "0 ow > {146/145} ow (90)", 1, TURN_U_TURN},
+    {TEMPLATE_U_TURN_EU_2, "0 > 170 {(90)/}", 1, TURN_SHARP_RIGHT},
     {TEMPLATE_U_TURN_EU_2, "0 > 200 =ELM {(90)/}", 1, TURN_SHARP_LEFT},
     {TEMPLATE_U_TURN_EU_3, "0 > 320 20m (40) | 230 {20m/21m} = (90) (270) | 180 {=MAIN/=ELM}", 3, TURN_U_TURN},
-    {TEMPLATE_U_TURN_EU_4, "0 > 90 {25m/26m} (270) | 180 {=MAIN/=ELM}", 2, TURN_U_TURN},
+    {TEMPLATE_U_TURN_EU_4, "0 ow > 90 {25m/26m} (270) | 180 {ow/street} {=MAIN/=ELM}", 2, TURN_U_TURN},
   });
 }
 
@@ -346,6 +351,8 @@ TEST(Rules, CHNContinue) {
     {TEMPLATE_CONTINUE_BREAK_CHN_00, "0 > 20 turn | {47/40} {street/ring}", breaks},
     {TEMPLATE_CONTINUE_BREAK_CHN_02, "0 > 30 ({345/346}) | 0 {side/street}", breaks},
     {TEMPLATE_CONTINUE_BREAK_CHN_1, "0 {@cn/@alt} > {34/41} {=ELM/=MAIN}", breaks},
+    {TEMPLATE_CONTINUE_BREAK_CHN_1, "0 @cn =G107 | 90 > 90 {=ELM/=MAIN}", breaks},
+    {TEMPLATE_CONTINUE_BREAK_CHN_1, "0 @cn =G107 > 0 {=ELM/=G107} (90)", breaks},
     {TEMPLATE_CONTINUE_BREAK_CHN_2, "0 > 20 inner | {35/36} {=ELM/=MAIN}", breaks},
     {TEMPLATE_CONTINUE_CHN_0_HYBRID, "0 > {37/44} {=MAIN/=ELM}", goesOn},
     {TEMPLATE_CONTINUE_CHN_1, "0 > {10/350} (90) (270)", goesOn},

@@ -70,7 +70,14 @@ int branchAngle(const Edge& route, const Shape& branch, bool atFork) {
     return norm(heading(branch[0], branch[1]) - heading(route.points[0], route.points[1]));
   }
   const int angle = norm(branchHeading(branch, 20) - route.startHeading);
-  return angle != 0 ? angle : norm(branchHeading(branch, 10) - route.startHeading);
+  if (angle != 0 || route.points.size() < 2) return angle;
+  // A ramp may start just as the highway does. What counts is where it goes.
+  for (const double lookAhead : {40, 80, 160, 10}) {
+    const int apart =
+        norm(branchHeading(branch, lookAhead) - branchHeading(route.points, lookAhead));
+    if (apart != 0) return apart;
+  }
+  return 0;
 }
 
 }  // namespace micro

@@ -12,28 +12,9 @@ namespace {
 
 using namespace ruvadav;
 
-void absorbIntoNext(Segments& segments, std::size_t index) {
-  MergeTwoSegments(segments[index], segments[index + 1]);
+void absorbIntoNext(Segments& segments, std::size_t index, bool copyAttributes = false) {
+  MergeTwoSegments(segments[index], segments[index + 1], copyAttributes);
   segments.erase(segments.begin() + index);
-}
-
-void foldForksIntoTurns(NavRoute& route) {
-  Segments& segments = route.segments;
-  for (std::size_t i = 1; i + 1 < segments.size(); ++i) {
-    Segment &turn = segments[i - 1], &fork = segments[i];
-    const bool entersHighway =
-        segments[i + 1].isHighway() && !turn.isHighway() && !fork.isHighway();
-    if (fork.length > 54 || entersHighway || !isOneOf(turn.turnType, {TURN_RIGHT, TURN_LEFT}) ||
-        !isOneOf(fork.turnType, {TURN_KEEP_LEFT, TURN_KEEP_MIDDLE, TURN_KEEP_RIGHT,
-                                 TURN_KEEP_FAR_LEFT, TURN_KEEP_FAR_RIGHT})) {
-      continue;
-    }
-    turn.signs.insert(turn.signs.end(), fork.signs.begin(), fork.signs.end());
-    turn.segmentFlags.tightTurn = false;
-    route.navInfos[i - 1].push_back({NavInfoItem::TwinTurn, fork.turnType});
-    absorbIntoNext(segments, i);
-    route.navInfos.pop_back();  // all from i on are still empty
-  }
 }
 
 // The rels of the ways that a driver may take for this turn.
@@ -76,7 +57,6 @@ void markTwinTurn(NavRoute& route, std::size_t index) {
 }
 
 void HandleNonMergeTwinTurn(NavRoute& route) {
-  foldForksIntoTurns(route);
   for (std::size_t i = 0; i + 1 < route.segments.size(); ++i) markTwinTurn(route, i);
 }
 
@@ -180,8 +160,11 @@ class Ranking {
 void MergeExtraSegment(NavRoute& route) {
   Segments& segments = route.segments;
   if (segments.size() >= 2 && segments.front().length == 0) absorbIntoNext(segments, 0);
-  if (segments.size() >= 2 && segments.back().length == 0)
-    absorbIntoNext(segments, segments.size() - 2);
+  // A destination at a corner lies on the road that leads there, not on the one behind it.
+  if (segments.size() >= 2 && segments.back().length == 0) {
+    absorbIntoNext(segments, segments.size() - 2, true);
+    segments.back().segmentFlags.tightTurn = false;
+  }
 }
 
 void AddNavInfo(std::span<const Relations> relations, NavRoute& route) {

@@ -33,7 +33,7 @@ int fromLinkToLink(const Junction& j) {
 
 int lastMetres(const Junction& j) { return !j.next && j.N.length <= 2; }
 
-int pastClosedRoad(const Junction& j) { return j.only && !j.allowed && j.turn <= 60; }
+int pastClosedRoad(const Junction& j) { return j.only && !j.only->isAllowed() && j.turn <= 60; }
 
 // True to go on with the next junction.
 bool continueOnce(const Junction& j) {
@@ -98,7 +98,10 @@ int TEMPLATE_CONTINUE_BREAK_CHN_02(const Junction& j) {
 
 // The road changes its name.
 int TEMPLATE_CONTINUE_BREAK_CHN_1(const Junction& j) {
-  if (j.logic.altModeA || j.logic.namesMatch(j.last.names, j.N.names)) return 0;
+  if (j.logic.altModeA || j.logic.namesMatch(j.last.names, j.N.names) ||
+      j.logic.namesMatch(j.G.names, j.N.names)) {
+    return 0;
+  }
   return statusAtNewName(j, smoothTurn(j.G, j.N));
 }
 

@@ -23,9 +23,12 @@ int leftByShape(const Junction& j) {
   return j.say(j.N.subRoadType == sub::turnLink ? TURN_LEFT : leftTurn(rel, 234, 314));
 }
 
-int uTurnWithoutLinks(const Junction& j) {
+int backWithoutLinks(const Junction& j) {
   if (j.turn < 150 || j.E.isLink() || j.N.isLink()) return 0;
-  return j.turn >= 160 || (!j.N.isRamp() && j.logic.namesMatch(j.last.names, j.N.names));
+  if (!j.E.oneWay || !j.N.oneWay) return j.U1 ? j.say(defaultTurn(j.rel)) : 0;
+  const bool applies =
+      j.turn >= 160 || (!j.N.isRamp() && j.logic.namesMatch(j.last.names, j.N.names));
+  return applies ? j.say(TURN_U_TURN) : 0;
 }
 
 TurnType keepAmongTwo(const Fan& first, const Fan& second, const Fan& deciding) {
@@ -187,7 +190,7 @@ bool TemplateCHNUTurn(const Junction& j) {
                         {TEMPLATE_U_TURN_0, makeUTurn},
                         {TEMPLATE_U_TURN_2, crossMedian},
                         {TEMPLATE_U_TURN_3, makeUTurn},
-                        {uTurnWithoutLinks, makeUTurn},
+                        {backWithoutLinks, startAfterUTurn},
                         {TEMPLATE_U_TURN_CHN_2, startAfterUTurn}});
 }
 

@@ -27,7 +27,7 @@ int TEMPLATE_FORK_EU_1(const Junction& j) {
 
 // The name changes at the fork.
 int TEMPLATE_FORK_EU_2(const Junction& j) {
-  return ForkCommonCondition(j) && !j.similar() ? keep(*j.only) : 0;
+  return ForkCommonCondition(j) && !j.similar() ? keep(*j.allowed) : 0;
 }
 
 // Beside a side street.
@@ -134,27 +134,25 @@ int TEMPLATE_CONTINUE_GB_1(const Junction& j) {
   return applies ? breaks : 0;
 }
 
-bool TemplateContinueLeftDrive(const Junction& first) {
-  return repeat(first.logic, [](const Junction& j) {
-    return !endsContinuing(j) && applyFirst(j, {{TEMPLATE_CONTINUE_BREAK_0},
-                                                {TEMPLATE_CONTINUE_BREAK_1},
-                                                {TEMPLATE_CONTINUE_GB_0},
-                                                {TEMPLATE_CONTINUE_GB_1, statusAs<TURN_KEEP_RIGHT>},
-                                                {TEMPLATE_CONTINUE_0},
-                                                {TEMPLATE_CONTINUE_1},
-                                                {TEMPLATE_CONTINUE_2},
-                                                {TEMPLATE_CONTINUE_3},
-                                                {TEMPLATE_CONTINUE_4},
-                                                {TEMPLATE_CONTINUE_5},
-                                                {TEMPLATE_CONTINUE_5_1},
-                                                {TEMPLATE_CONTINUE_6},
-                                                {TEMPLATE_CONTINUE_7},
-                                                {TEMPLATE_CONTINUE_8},
-                                                {TEMPLATE_CONTINUE_9},
-                                                {TEMPLATE_CONTINUE_10},
-                                                {TEMPLATE_CONTINUE_12},
-                                                {TEMPLATE_CONTINUE_TA_4}});
-  });
+bool TemplateContinueLeftDrive(const Junction& j) {
+  return !endsContinuing(j) && applyFirst(j, {{TEMPLATE_CONTINUE_BREAK_0},
+                                              {TEMPLATE_CONTINUE_BREAK_1},
+                                              {TEMPLATE_CONTINUE_GB_0},
+                                              {TEMPLATE_CONTINUE_GB_1, statusAs<TURN_KEEP_RIGHT>},
+                                              {TEMPLATE_CONTINUE_0},
+                                              {TEMPLATE_CONTINUE_1},
+                                              {TEMPLATE_CONTINUE_2},
+                                              {TEMPLATE_CONTINUE_3},
+                                              {TEMPLATE_CONTINUE_4},
+                                              {TEMPLATE_CONTINUE_5},
+                                              {TEMPLATE_CONTINUE_5_1},
+                                              {TEMPLATE_CONTINUE_6},
+                                              {TEMPLATE_CONTINUE_7},
+                                              {TEMPLATE_CONTINUE_8},
+                                              {TEMPLATE_CONTINUE_9},
+                                              {TEMPLATE_CONTINUE_10},
+                                              {TEMPLATE_CONTINUE_12},
+                                              {TEMPLATE_CONTINUE_TA_4}});
 }
 
 bool TemplateContinueEU(const Junction& j) {

@@ -49,7 +49,7 @@ int TEMPLATE_HIGHWAY_CONTINUE_LEFTDRIVE_2(const Junction& j) {
 
 bool TemplateHighwayContinueLeftDrive(const Junction& first) {
   return repeat(first.logic, [](const Junction& j) {
-    return applyFirst(j, {{TEMPLATE_HIGHWAY_BREAK_0},
+    return applyFirst(j, {{TEMPLATE_HIGHWAY_BREAK_0, statusAs<TURN_KEEP_MIDDLE>},
                           {TEMPLATE_HIGHWAY_BREAK_1, start},
                           {TEMPLATE_HIGHWAY_CONTINUE_0},
                           {TEMPLATE_HIGHWAY_CONTINUE_LEFTDRIVE_1, statusAs<TURN_KEEP_LEFT>},

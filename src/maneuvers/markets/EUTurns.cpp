@@ -102,14 +102,16 @@ int TEMPLATE_TURN_LEFT_EU_1(const Junction& j) {
 int TEMPLATE_TURN_LEFT_EU_2(const Junction& j) {
   const bool applies = isTinyLeft(j) && !j.N.oneWay && j.allowed && !j.logic.isPoor(j.N.names) &&
                        within(turnOf(j.N, *j.next), 50, 120) && !sameText(j.E, *j.next);
-  return applies ? j.say(defaultTurn(relOf(j.E, *j.next)), 2) : 0;
+  if (!applies) return 0;
+  const int rel = relOf(j.E, *j.next);
+  return j.say(within(rel, 120, 180) ? TURN_SHARP_LEFT : defaultTurn(rel), 2);  // left twice
 }
 
 // Into a one-way street that forks at once.
 int TEMPLATE_TURN_LEFT_EU_3(const Junction& j) {
-  const bool applies = isTinyLeft(j) && j.N.oneWay && !j.allowed && j.next->fans[0].isAllowed() &&
-                       j.next->fans[0].angle <= 45 && relOf(j.N, *j.next) >= 300 &&
-                       within(relOf(j.E, *j.next), 165, 300);
+  const bool applies = isTinyLeft(j) && j.N.oneWay && !j.only->isAllowed() &&
+                       j.next->fans[0].isAllowed() && j.next->fans[0].angle <= 45 &&
+                       relOf(j.N, *j.next) >= 300 && within(relOf(j.E, *j.next), 165, 300);
   return applies ? j.say(TURN_SHARP_LEFT, 2) : 0;
 }
 
@@ -123,7 +125,7 @@ int TEMPLATE_TURN_LEFT_EU_4(const Junction& j) {
 
 // In two gentle steps.
 int TEMPLATE_TURN_LEFT_EU_5(const Junction& j) {
-  const bool applies = j.N.length <= 25 && isCrossing(j.N) && j.rel >= 315 && j.next &&
+  const bool applies = j.N.length <= 25 && isCrossing(j.N) && j.U1 && j.rel >= 315 && j.next &&
                        relOf(j.N, *j.next) >= 300 && within(relOf(j.E, *j.next), 225, 315);
   return applies ? j.say(TURN_LEFT, 2) : 0;
 }
@@ -155,7 +157,9 @@ int TEMPLATE_U_TURN_EU_2(const Junction& j) {
       fold(j.E.startHeading - j.N.startHeading) <= 71) {
     return 0;
   }
-  return j.say(j.logic.uTurnNames(j.E.names, j.N.names) ? TURN_U_TURN : defaultTurn(j.rel));
+  const bool changesCarriageway =
+      j.E.oneWay && j.N.oneWay && j.logic.uTurnNames(j.E.names, j.N.names);
+  return j.say(changesCarriageway ? TURN_U_TURN : defaultTurn(j.rel));
 }
 
 // In three steps to the left.
@@ -171,15 +175,16 @@ int TEMPLATE_U_TURN_EU_3(const Junction& j) {
 
 // In two steps to the right.
 int TEMPLATE_U_TURN_EU_4(const Junction& j) {
-  const bool applies = j.next && j.N.isStreet() && within(j.rel, 45, 120) && j.U1 &&
-                       j.dev(*j.U1) <= 10 && within(relOf(j.N, *j.next), 45, 120) &&
-                       turnOf(j.E, *j.next) >= 161 &&
+  const bool applies = j.next && j.E.oneWay && j.next->oneWay && j.N.isStreet() &&
+                       within(j.rel, 45, 120) && j.U1 && j.dev(*j.U1) <= 10 &&
+                       within(relOf(j.N, *j.next), 45, 120) && turnOf(j.E, *j.next) >= 161 &&
                        j.N.length <= (j.logic.similar(j.E.names, j.next->names) ? 25 : 10);
   return applies ? j.say(TURN_U_TURN, 2) : 0;
 }
 
 bool TemplateUTurnEU(const Junction& j) {
-  return applyFirst(j, {{TEMPLATE_U_TURN_EU_1, makeUTurn},
+  return applyFirst(j, {{TEMPLATE_U_TURN_0, makeUTurn},
+                        {TEMPLATE_U_TURN_EU_1, makeUTurn},
                         {TEMPLATE_U_TURN_EU_2, startAfterUTurn},
                         {TEMPLATE_U_TURN_EU_3, startAfterUTurn},
                         {TEMPLATE_U_TURN_EU_4, startAfterUTurn}}) ||

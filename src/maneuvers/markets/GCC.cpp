@@ -77,7 +77,7 @@ bool TemplateForkGCC(const Junction& j) {
 // One edge that bends all the way back.
 int TEMPLATE_U_TURN_GCC_0(const Junction& j) {
   return within(j.rel, 250, 290) && !j.N.isRamp() && j.allowed && j.dev(*j.allowed) < 36 &&
-         within(relOfEnds(j.E, j.N), 165, 195);
+         within(relOfEnds(j.E, j.N), 165, 195) && j.E.oneWay && j.N.oneWay;
 }
 
 // Two short ones through the median.

@@ -6,7 +6,7 @@
 namespace ruvadav {
 
 // All but China
-Template TemplateContinueTA;  // true only when it has ended with TEMPLATE_CONTINUE_18
+Template TemplateContinueTA;
 Rule TEMPLATE_CONTINUE_TA_0, TEMPLATE_CONTINUE_TA_1, TEMPLATE_CONTINUE_TA_2, TEMPLATE_CONTINUE_TA_3,
     TEMPLATE_CONTINUE_TA_4;
 inline constexpr Template* TemplateTurnRightTA = TemplateTurnRight;

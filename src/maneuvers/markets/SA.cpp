@@ -58,8 +58,8 @@ int TEMPLATE_CONTINUE_SA_3(const Junction& j) {
 
 // A ramp's sharp corner without a choice.
 int TEMPLATE_CONTINUE_SA_4(const Junction& j) {
-  return j.only && !j.allowed && (j.E.isRamp() || j.N.isRamp()) && within(j.turn, 110, 165) &&
-         (j.logic.isPoor(j.N.names) || !j.sameText());
+  return j.only && !j.only->isAllowed() && (j.E.isRamp() || j.N.isRamp()) &&
+         within(j.turn, 110, 165) && (j.logic.isPoor(j.N.names) || !j.sameText());
 }
 
 // Out of junction links, by the straighter way.
@@ -75,16 +75,14 @@ int TEMPLATE_CONTINUE_SA_6(const Junction& j) {
          turn < 2 * fold(relTurn(j.G, j.N, *j.U1)) && j.logic.similar(j.last.names, j.N.names);
 }
 
-bool TemplateContinueSA(const Junction& first) {
-  return TemplateContinueTA(first) || repeat(first.logic, [](const Junction& j) {
-           return !j.classBoundary() && applyFirst(j, {{TEMPLATE_CONTINUE_SA_0},
-                                                       {TEMPLATE_CONTINUE_SA_1},
-                                                       {TEMPLATE_CONTINUE_SA_2},
-                                                       {TEMPLATE_CONTINUE_SA_3},
-                                                       {TEMPLATE_CONTINUE_SA_4},
-                                                       {TEMPLATE_CONTINUE_SA_5},
-                                                       {TEMPLATE_CONTINUE_SA_6}});
-         });
+bool TemplateContinueSA(const Junction& j) {
+  return TemplateContinueTA(j) || (!j.classBoundary() && applyFirst(j, {{TEMPLATE_CONTINUE_SA_0},
+                                                                        {TEMPLATE_CONTINUE_SA_1},
+                                                                        {TEMPLATE_CONTINUE_SA_2},
+                                                                        {TEMPLATE_CONTINUE_SA_3},
+                                                                        {TEMPLATE_CONTINUE_SA_4},
+                                                                        {TEMPLATE_CONTINUE_SA_5},
+                                                                        {TEMPLATE_CONTINUE_SA_6}}));
 }
 
 // Over a short road that cuts the corner.

@@ -47,21 +47,14 @@ int TEMPLATE_CONTINUE_TA_4(const Junction& j) {
          curviness(j.E) > 24 && curviness(j.N) > 24;
 }
 
-bool TemplateContinueTA(const Junction& first) {
-  LocalDataLogic& logic = first.logic;
-  TemplateContinue(first);
-  while (!logic.atEnd()) {
-    const Junction j(logic);
-    if (endsContinuing(j)) break;
-    if (!applyFirst(j, {{TEMPLATE_CONTINUE_TA_0},
-                        {TEMPLATE_CONTINUE_TA_1},
-                        {TEMPLATE_CONTINUE_TA_2},
-                        {TEMPLATE_CONTINUE_TA_3},
-                        {TEMPLATE_CONTINUE_TA_4}})) {
-      return applyFirst(j, {{TEMPLATE_CONTINUE_18, merge}});
-    }
-  }
-  return false;
+bool TemplateContinueTA(const Junction& j) {
+  return TemplateContinue(j) ||
+         (!endsContinuing(j) && applyFirst(j, {{TEMPLATE_CONTINUE_TA_0},
+                                               {TEMPLATE_CONTINUE_TA_1},
+                                               {TEMPLATE_CONTINUE_TA_2},
+                                               {TEMPLATE_CONTINUE_TA_3},
+                                               {TEMPLATE_CONTINUE_TA_4},
+                                               {TEMPLATE_CONTINUE_18, merge}}));
 }
 
 // Over a link that cuts the corner.
@@ -97,7 +90,8 @@ int TEMPLATE_TURN_LEFT_TA_1(const Junction& j) {
   }
   if (!run.behind) return 0;
   const Fan* choice = nearestUsable(*run.behind);
-  if (choice && spread(*choice) <= 149) return j.say(TURN_LEFT, run.count);
+  if (choice && fold(relTurn(run.tail, *run.behind, *choice)) <= 135)
+    return j.say(TURN_LEFT, run.count);
   return j.say(rel <= 244 ? TURN_SHARP_LEFT : TURN_LEFT, run.count + 1);
 }
 

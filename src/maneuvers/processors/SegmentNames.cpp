@@ -109,6 +109,9 @@ void UnNamedRampProcessor(LocalDataLogic& logic) {
     if (segments[i].isRamp() && logic.isPoor(segments[i].names) &&
         !logic.isPoor(segments[i + 1].names)) {
       AssignNameList(segments[i], segments[i + 1]);
+      if (segments[i].turnType != TURN_CONTINUE) continue;
+      MergeTwoSegments(segments[i], segments[i + 1]);
+      segments.erase(segments.begin() + i);
     }
   }
 }

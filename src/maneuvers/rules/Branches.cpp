@@ -40,9 +40,9 @@ bool competes(const LocalDataLogic& logic, const Edge& from, const Edge& to, con
     return false;
   }
 
-  // Nobody on a main road takes its side road for it.
-  const bool sameRank = from.roadType == road::sideRoad || to.roadType == road::sideRoad ||
-                        fan.roadType != road::sideRoad;
+  // Nobody on a main road takes its side road for it, or a drive.
+  const bool sameRank = from.roadType >= road::sideRoad || to.roadType >= road::sideRoad ||
+                        fan.roadType < road::sideRoad;
   const bool alike =
       (spread(fan) <= 30 && (within(fan.nameMatch, 1, 3) || to.laneCount < fan.branchLanes)) ||
       (spread(fan) <= 33 && fan.nameMatch == Fan::Nameless && logic.isUnnamed(to.names) &&
@@ -60,6 +60,13 @@ const Fan* nearestUsable(const Edge& edge, const Fan* except) {
   return nearest(edge, except, true);
 }
 
+const Fan* onlyChoice(const Edge& edge) {
+  const auto counts = [&](const Fan& fan) { return !isLesserWay(fan, edge); };
+  if (std::ranges::count_if(edge.fans, counts) != 1) return nullptr;
+  const Fan& fan = *std::ranges::find_if(edge.fans, counts);
+  return fan.isAllowed() ? &fan : nullptr;
+}
+
 bool straightPair(int route, int branch) {
   if (route >= 32 || branch <= 32) return false;
   if (route <= 9) return 3 * route + 8 < branch;
@@ -74,8 +81,9 @@ TurnType keepAmong(int onLeft, int onRight) {
 
 TurnType defaultTurn(int rel) {
   static constexpr std::pair<int, TurnType> upTo[] = {
-      {16, TURN_CONTINUE}, {60, TURN_SLIGHT_RIGHT}, {110, TURN_RIGHT}, {165, TURN_SHARP_RIGHT},
-      {194, TURN_U_TURN},  {249, TURN_SHARP_LEFT},  {299, TURN_LEFT},  {343, TURN_SLIGHT_LEFT}};
+      {16, TURN_CONTINUE},     {60, TURN_SLIGHT_RIGHT}, {110, TURN_RIGHT},
+      {180, TURN_SHARP_RIGHT}, {249, TURN_SHARP_LEFT},  {299, TURN_LEFT},
+      {343, TURN_SLIGHT_LEFT}};
   for (const auto& [limit, type] : upTo) {
     if (rel <= limit) return type;
   }
@@ -93,7 +101,7 @@ TurnType turnByFans(const Edge& from, const Edge& to) {
   const Fan* q = nearestUsable(to, p);
   const bool between = q && oppositeSides(*p, *q);
   if (from.bifurcationToNext && to.bifurcationFromPrevious) {
-    return to.fans.size() == 2 && between && spread(*q) <= 29 ? TURN_CONTINUE : keep(*p);
+    return to.fans.size() == 2 && between && spread(*q) <= 29 ? TURN_KEEP_MIDDLE : keep(*p);
   }
   if (q && fold(rel) > 90) return defaultTurn(rel);
   if (between && spread(*q) <= 90) return straightUpTo(19);

@@ -14,6 +14,12 @@ inline bool usable(const Fan& fan) {
 // The branch closest to the route, the first of equals; null when there is none.
 const Fan* nearestFan(const Edge& edge, const Fan* except = nullptr);
 const Fan* nearestUsable(const Edge& edge, const Fan* except = nullptr);
+// Whether nobody would take the branch for the way on: a drive or a lane beside a road.
+inline bool isLesserWay(const Fan& fan, const Edge& route) {
+  return fan.roadType > road::sideRoad && route.roadType <= road::sideRoad;
+}
+// The only branch that may be taken, lesser ways apart; null when there are more or none.
+const Fan* onlyChoice(const Edge& edge);
 // Null unless there is exactly one.
 inline const Fan* onlyFan(const Edge& edge) {
   return edge.fans.size() == 1 ? edge.fans.data() : nullptr;

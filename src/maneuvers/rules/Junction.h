@@ -29,7 +29,7 @@ struct Junction {
         turn(fold(rel)),
         bfCont(E.bifurcationToNext && N.bifurcationFromPrevious),
         only(onlyFan(N)),
-        allowed(only && only->isAllowed() ? only : nullptr),
+        allowed(onlyChoice(N)),
         U1(nearestUsable(N)),
         U2(U1 ? nearestUsable(N, U1) : nullptr),
         A1(nearestFan(N)),
@@ -46,7 +46,7 @@ struct Junction {
   const bool bfCont;       // the map calls it a fork
   // Branches; null where there is no such one.
   const Fan* const only;           // the only one
-  const Fan* const allowed;        // the only one, and it may be taken
+  const Fan* const allowed;        // the only one but for drives and lanes, and it may be taken
   const Fan *const U1, *const U2;  // the nearest two that are usable
   const Fan *const A1, *const A2;  // the nearest two of all
 

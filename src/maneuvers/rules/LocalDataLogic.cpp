@@ -106,7 +106,11 @@ bool LocalDataLogic::similarFirstSix(const Names& a, const Names& b, bool onlySt
 }
 
 bool LocalDataLogic::namesMatch(const Names& a, const Names& b) const {
-  if (!hasStreetName(a) || !hasStreetName(b)) return similarFirstSix(a, b);
+  const auto isStreet = [](const RUVADAV_NAME& name) {
+    return name.kind == RUVADAV_NAME::Street && !startsLikeRouteNumber(name);
+  };
+  if (std::ranges::none_of(a, isStreet) || std::ranges::none_of(b, isStreet))
+    return similarFirstSix(a, b);
   return anyPair(firstSix(a), firstSix(b), [&](auto& x, auto& y) {
     return !startsLikeRouteNumber(x) && !startsLikeRouteNumber(y) &&
            nameLogic.SimilarName(x, y, true, true, false);

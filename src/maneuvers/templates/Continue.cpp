@@ -32,7 +32,7 @@ int noChoice(const Junction& j) { return j.turn <= 50 && !j.U1; }
 bool endsContinuing(const Junction& j) {
   return j.classBoundary() || (j.bothRamps() && j.allowed && spread(*j.allowed) <= 54) ||
          (j.N.isRamp() && j.U1 && spread(*j.U1) <= 44 && (j.E.isRamp() || j.U1->isRamp())) ||
-         (j.logic.context.dataVariant == 1 && j.bfCont);
+         (j.logic.context.dataVariant == 1 && j.bfCont) || (nameGoesWithBranch(j) && !j.similar());
 }
 
 bool isCrossRoad(const Junction& j) {
@@ -57,7 +57,7 @@ int statusAtNewName(const Junction& j, int rel) {
 
 // A street becomes a highway.
 int TEMPLATE_CONTINUE_BREAK_0(const Junction& j) {
-  const bool applies = j.N.isHighway() && !j.E.isHighwayOrRamp() && j.turn <= 45 &&
+  const bool applies = j.N.isHighway() && !j.E.isHighwayOrRamp() && !j.sameText() && j.turn <= 45 &&
                        (!j.U1 || spread(*j.U1) > 44) && j.E.functionClass <= j.N.functionClass;
   return applies ? breaks : 0;
 }
@@ -78,7 +78,11 @@ int TEMPLATE_CONTINUE_BREAK_2(const Junction& j) {
   }
   const bool onlyStreets = hasStreetName(j.last.names) && hasStreetName(j.N.names) &&
                            !(j.last.isHighway() && j.N.isHighway());
-  if (j.logic.similarFirstSix(j.last.names, j.N.names, onlyStreets)) return 0;
+  // In a bend the name may have changed without a word. Who drives there already needs none.
+  const auto isKnown = [&](const Names& names) {
+    return j.logic.similarFirstSix(names, j.N.names, onlyStreets);
+  };
+  if (isKnown(j.last.names) || isKnown(j.G.names)) return 0;
   return statusAtNewName(j, relOf(j.G, j.N));
 }
 
@@ -120,8 +124,8 @@ int TEMPLATE_CONTINUE_2(const Junction& j) {
 
 // The road splits into two carriageways.
 int TEMPLATE_CONTINUE_3(const Junction& j) {
-  return j.only && !j.allowed && j.only->nameMatch == Fan::AsBefore && spread(*j.only) <= 89 &&
-         j.N.oneWay && !j.E.oneWay && j.turn <= 60;
+  return j.only && !j.only->isAllowed() && j.only->nameMatch == Fan::AsBefore &&
+         spread(*j.only) <= 89 && j.N.oneWay && !j.E.oneWay && j.turn <= 60;
 }
 
 // They join again.
@@ -138,7 +142,7 @@ int TEMPLATE_CONTINUE_5(const Junction& j) {
 
 // Another road joins from behind.
 int TEMPLATE_CONTINUE_5_1(const Junction& j) {
-  return j.only && !j.allowed && spread(*j.only) >= 120 && !j.bfCont && j.turn <= 50;
+  return j.only && !j.only->isAllowed() && spread(*j.only) >= 120 && !j.bfCont && j.turn <= 50;
 }
 
 // No other road may be taken.
@@ -205,7 +209,7 @@ int TEMPLATE_CONTINUE_12(const Junction& j) {
 
 // The middle one of three.
 int TEMPLATE_CONTINUE_14(const Junction& j) {
-  const bool applies = j.U2 && oppositeSides(*j.U1, *j.U2) && spread(*j.U2) <= 25 &&
+  const bool applies = j.U2 && !j.allowed && oppositeSides(*j.U1, *j.U2) && spread(*j.U2) <= 25 &&
                        fold(j.N.endHeading - j.E.startHeading) <= 15;
   return applies ? breaks : 0;
 }
@@ -255,23 +259,33 @@ int TEMPLATE_CONTINUE_20(const Junction& j) {
   return fold(smoothTurn(j.G, j.N)) < (wide ? 60 : 40);
 }
 
-bool TemplateContinue(const Junction& first) {
-  return repeat(first.logic, [](const Junction& j) {
-    return !endsContinuing(j) &&
-           applyFirst(j, {{TEMPLATE_CONTINUE_BREAK_0}, {TEMPLATE_CONTINUE_BREAK_1},
-                          {TEMPLATE_CONTINUE_BREAK_2}, {TEMPLATE_CONTINUE_BREAK_3},
-                          {TEMPLATE_CONTINUE_BREAK_4}, {TEMPLATE_CONTINUE_0},
-                          {TEMPLATE_CONTINUE_1},       {TEMPLATE_CONTINUE_2},
-                          {TEMPLATE_CONTINUE_3},       {TEMPLATE_CONTINUE_4},
-                          {TEMPLATE_CONTINUE_5},       {TEMPLATE_CONTINUE_5_1},
-                          {TEMPLATE_CONTINUE_6},       {TEMPLATE_CONTINUE_7},
-                          {TEMPLATE_CONTINUE_8},       {TEMPLATE_CONTINUE_9},
-                          {TEMPLATE_CONTINUE_10},      {TEMPLATE_CONTINUE_11},
-                          {TEMPLATE_CONTINUE_12},      {noChoice},
-                          {TEMPLATE_CONTINUE_14},      {TEMPLATE_CONTINUE_15},
-                          {TEMPLATE_CONTINUE_16},      {TEMPLATE_CONTINUE_17},
-                          {TEMPLATE_CONTINUE_19},      {TEMPLATE_CONTINUE_20}});
-  });
+bool TemplateContinue(const Junction& j) {
+  return !endsContinuing(j) && applyFirst(j, {{TEMPLATE_CONTINUE_BREAK_0},
+                                              {TEMPLATE_CONTINUE_BREAK_1},
+                                              {TEMPLATE_CONTINUE_BREAK_2},
+                                              {TEMPLATE_CONTINUE_BREAK_3},
+                                              {TEMPLATE_CONTINUE_BREAK_4},
+                                              {TEMPLATE_CONTINUE_0},
+                                              {TEMPLATE_CONTINUE_1},
+                                              {TEMPLATE_CONTINUE_2},
+                                              {TEMPLATE_CONTINUE_3},
+                                              {TEMPLATE_CONTINUE_4},
+                                              {TEMPLATE_CONTINUE_5},
+                                              {TEMPLATE_CONTINUE_5_1},
+                                              {TEMPLATE_CONTINUE_6},
+                                              {TEMPLATE_CONTINUE_7},
+                                              {TEMPLATE_CONTINUE_8},
+                                              {TEMPLATE_CONTINUE_9},
+                                              {TEMPLATE_CONTINUE_10},
+                                              {TEMPLATE_CONTINUE_11},
+                                              {TEMPLATE_CONTINUE_12},
+                                              {noChoice},
+                                              {TEMPLATE_CONTINUE_14, statusAs<TURN_KEEP_MIDDLE>},
+                                              {TEMPLATE_CONTINUE_15},
+                                              {TEMPLATE_CONTINUE_16},
+                                              {TEMPLATE_CONTINUE_17},
+                                              {TEMPLATE_CONTINUE_19},
+                                              {TEMPLATE_CONTINUE_20}});
 }
 
 // Out of inner links that have bent: the turn counts from before them.

@@ -6,7 +6,7 @@ namespace {
 
 void keepOrGoOn(const Junction& j, int status) {
   if (status == goesOn) return merge(j, 1);
-  AssignTurnType(j, keep(*j.only));
+  AssignTurnType(j, keep(*j.allowed));
 }
 
 }  // namespace
@@ -16,10 +16,17 @@ bool ForkCommonCondition(const Junction& j) {
          (bend(j.N) <= 75 || j.N.length >= 150);
 }
 
+bool nameGoesWithBranch(const Junction& j) {
+  const Fan* f = j.allowed;
+  return f && j.turn <= 25 && f->roadType != road::sideRoad && f->nameMatch == Fan::AsBefore &&
+         within(j.dev(*f), j.turn, 50);
+}
+
 void AssignTurnType(const Junction& j, int type) {
   // Who leaves a street that runs on straighter does more than keep to a side.
-  const Fan& first = j.N.fans.front();
-  if (first.nameMatch == Fan::AsBefore && !j.similar() && !j.E.isRamp() && j.turn > j.dev(first)) {
+  const Fan& branch = j.allowed ? *j.allowed : j.N.fans.front();
+  if (branch.nameMatch == Fan::AsBefore && !j.similar() && !j.E.isRamp() &&
+      j.turn > j.dev(branch)) {
     type = type == TURN_KEEP_RIGHT ? TURN_SLIGHT_RIGHT : TURN_SLIGHT_LEFT;
   }
   j.last.turnType = type;
@@ -28,16 +35,16 @@ void AssignTurnType(const Junction& j, int type) {
 
 // The branch lies on the left.
 int TEMPLATE_LEFT_FORK_0(const Junction& j) {
-  if (!ForkCommonCondition(j) || j.only->fanMarkHigh || j.only->angle <= 314) return 0;
-  const Fan& f = *j.only;
+  if (!ForkCommonCondition(j) || j.allowed->fanMarkHigh || j.allowed->angle <= 314) return 0;
+  const Fan& f = *j.allowed;
   if (j.bfCont || f.priority > j.N.functionClass || !j.similar()) return breaks;
   return j.E.functionClass - f.priority > 3 || f.isLink() ? goesOn : breaks;
 }
 
 // The branch lies on the right.
 int TEMPLATE_RIGHT_FORK_0(const Junction& j) {
-  if (!ForkCommonCondition(j) || j.only->angle > 45) return 0;
-  const Fan& f = *j.only;
+  if (!ForkCommonCondition(j) || j.allowed->angle > 45) return 0;
+  const Fan& f = *j.allowed;
   const int lead = j.N.functionClass - f.priority;
   const bool asStraight = j.dev(f) <= 15 && (lead == 0 || (j.dev(f) <= j.turn && lead <= 2));
   if (lead < 0 || asStraight || j.E.isRamp() || j.N.isRamp()) return breaks;
@@ -49,9 +56,9 @@ int TEMPLATE_RIGHT_FORK_0(const Junction& j) {
 
 // Between two branches.
 int TEMPLATE_FORK_1(const Junction& j) {
-  const bool applies = j.A2 && j.A1->isAllowed() && j.A2->isAllowed() && spread(*j.A2) <= 45 &&
-                       oppositeSides(*j.A1, *j.A2) && j.turn <= 45;
-  return applies ? j.say(defaultTurn(j.rel), breaks) : 0;
+  const bool applies = j.A2 && !j.allowed && j.A1->isAllowed() && j.A2->isAllowed() &&
+                       spread(*j.A2) <= 45 && oppositeSides(*j.A1, *j.A2) && j.turn <= 45;
+  return applies ? j.say(TURN_KEEP_MIDDLE, breaks) : 0;
 }
 
 // In a long curve.
@@ -61,12 +68,8 @@ int TEMPLATE_FORK_2(const Junction& j) {
   return applies ? j.say(keep(*j.allowed), breaks) : 0;
 }
 
-// The street's name goes with the branch.
 int TEMPLATE_FORK_3(const Junction& j) {
-  const Fan* f = j.allowed;
-  const bool applies = f && j.turn <= 25 && f->roadType != road::sideRoad &&
-                       f->nameMatch == Fan::AsBefore && within(j.dev(*f), j.turn, 50);
-  return applies ? j.say(keep(*f), breaks) : 0;
+  return nameGoesWithBranch(j) ? j.say(keep(*j.allowed), breaks) : 0;
 }
 
 // No name tells the ways apart.

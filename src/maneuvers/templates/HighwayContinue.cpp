@@ -6,10 +6,10 @@ namespace {
 
 bool isRampAhead(const Fan* fan) { return fan && fan->isRamp() && spread(*fan) <= 45; }
 
-int splitHighway(const Junction& j) {
+int splitHighway(const Junction& j, const Fan& branch) {
   return j.say(j.logic.similarFirstSix(j.E.names, j.N.names)
-                   ? keep(*j.only)
-                   : awayFrom(*j.only, TURN_HIGHWAY_LEFT, TURN_HIGHWAY_RIGHT));
+                   ? keep(branch)
+                   : awayFrom(branch, TURN_HIGHWAY_LEFT, TURN_HIGHWAY_RIGHT));
 }
 
 bool highwayForks(const Junction& j) {
@@ -68,20 +68,20 @@ int TEMPLATE_HIGHWAY_BREAK_1(const Junction& j) {
                        run.metres <= 100 && run.behind->isHighway() &&
                        turnOf(j.N, *run.behind) <= 16 &&
                        j.logic.similarFirstSix(j.E.names, j.N.names);
-  return applies ? j.say(TURN_CONTINUE, run.count + 1) : 0;
+  return applies ? j.say(TURN_KEEP_MIDDLE, run.count + 1) : 0;
 }
 
 // The highway itself splits.
 int TEMPLATE_HIGHWAY_BREAK_2(const Junction& j) {
   const bool applies =
       j.bothHighways() && j.allowed && j.allowed->isHighway() && spread(*j.allowed) <= 45;
-  return applies ? splitHighway(j) : 0;
+  return applies ? splitHighway(j, *j.allowed) : 0;
 }
 
 // The map says that it does.
 int TEMPLATE_HIGHWAY_BREAK_NT_0(const Junction& j) {
   return j.logic.context.dataVariant == 1 && j.bothHighways() && j.only && j.bfCont
-             ? splitHighway(j)
+             ? splitHighway(j, *j.only)
              : 0;
 }
 
@@ -113,7 +113,7 @@ int TEMPLATE_HIGHWAY_CONTINUE_4(const Junction& j) {
 bool TemplateHighwayContinue(const Junction& first) {
   return first.N.isHighwayOrRamp() && repeat(first.logic, [](const Junction& j) {
            return applyFirst(j, {{TEMPLATE_HIGHWAY_HOV_ENTER_0, CheckStatus},
-                                 {TEMPLATE_HIGHWAY_BREAK_0},
+                                 {TEMPLATE_HIGHWAY_BREAK_0, statusAs<TURN_KEEP_MIDDLE>},
                                  {TEMPLATE_HIGHWAY_BREAK_1, start},
                                  {TEMPLATE_HIGHWAY_BREAK_2, start},
                                  {TEMPLATE_HIGHWAY_BREAK_NT_0, start},

@@ -26,6 +26,12 @@ int statusAtNewName(const Junction& j, int rel);
 Template TemplateComplex;
 Rule TEMPLATE_TURN_COMPLEX_0, TEMPLATE_TURN_COMPLEX_1;
 
+// Starts a segment behind a turn. Where the way only seems to turn, it goes on.
+inline void startTurn(const Junction& j, int count, TurnType type) {
+  j.last.turnType = type;
+  (type == TURN_CONTINUE ? merge : start)(j, count);
+}
+
 Template TemplateTurnRight;
 Rule TEMPLATE_TURN_RIGHT_0, TEMPLATE_TURN_RIGHT_1, TEMPLATE_TURN_RIGHT_2, TEMPLATE_TURN_RIGHT_3,
     TEMPLATE_TURN_RIGHT_4, TEMPLATE_TURN_SLIGHT_RIGHT_0, TEMPLATE_TURN_SLIGHT_RIGHT_1;
@@ -60,6 +66,8 @@ Template TemplateFork;
 Rule TEMPLATE_LEFT_FORK_0, TEMPLATE_RIGHT_FORK_0, TEMPLATE_FORK_1, TEMPLATE_FORK_2, TEMPLATE_FORK_3,
     TEMPLATE_FORK_4, TEMPLATE_FORK_5, TEMPLATE_FORK_6, TEMPLATE_FORK_7;
 bool ForkCommonCondition(const Junction& j);
+// Whether the street's name goes with a branch ahead.
+bool nameGoesWithBranch(const Junction& j);
 Action AssignTurnType;  // takes TURN_KEEP_LEFT or TURN_KEEP_RIGHT for its result
 
 Template TemplateHighwayEnter;

@@ -4,8 +4,8 @@ namespace ruvadav {
 namespace {
 
 void AssignLeftTurn(const Junction& j, int count) {
-  j.last.turnType = leftTurn(relOf(j.E, j.logic.edges[j.n + count - 1]), 233, 299);
-  start(j, count);
+  const int rel = relOf(j.E, j.logic.edges[j.n + count - 1]);
+  startTurn(j, count, rel < 90 ? defaultTurn(rel) : leftTurn(rel, 233, 299));
 }
 
 }  // namespace

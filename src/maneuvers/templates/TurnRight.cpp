@@ -4,9 +4,8 @@ namespace ruvadav {
 
 void AssignRightTurn(const Junction& j, int count) {
   const int heading = j.E.length <= 49 && bend(j.E) <= 44 ? j.E.startHeading : j.E.endHeading;
-  const Edge& target = j.logic.edges[j.n + count - 1];
-  j.last.turnType = rightTurn(norm(target.startHeading - heading), 60, 118);
-  start(j, count);
+  const int rel = norm(j.logic.edges[j.n + count - 1].startHeading - heading);
+  startTurn(j, count, rel > 270 ? defaultTurn(rel) : rightTurn(rel, 60, 118));
 }
 
 // At a crossing.
@@ -47,8 +46,9 @@ int TEMPLATE_TURN_RIGHT_3(const Junction& j) {
 // Over a short curve that cuts the corner.
 int TEMPLATE_TURN_RIGHT_4(const Junction& j) {
   const Fan* f = j.only;
-  if (!f || f->angle < 285 || j.E.roadClass != j.N.roadClass || j.N.isRamp() || j.N.length > 80 ||
-      bend(j.N) <= (j.N.length <= 40 ? 7 : 15) || f->length > 2 * j.N.length || j.dev(*f) > 75) {
+  if (!f || !usable(*f) || f->angle < 285 || j.E.roadClass != j.N.roadClass || j.N.isRamp() ||
+      j.N.length > 80 || bend(j.N) <= (j.N.length <= 40 ? 7 : 15) || f->length > 2 * j.N.length ||
+      j.dev(*f) > 75) {
     return 0;
   }
   const auto run = j.likeRun();

@@ -111,7 +111,8 @@ int TEMPLATE_U_TURN_2(const Junction& j) {
     return 0;
   }
   if (j.logic.uTurnNames(j.E.names, back->names)) return j.say(TURN_U_TURN, run.count + 1);
-  return nearestUsable(*back) ? 0 : j.say(defaultTurn(relOf(j.E, *back)), run.count + 1);
+  if (nearestUsable(*back)) return 0;
+  return j.say(relOf(j.E, *back) <= 194 ? TURN_U_TURN : TURN_SHARP_LEFT, run.count + 1);
 }
 
 // Around a turning loop.
