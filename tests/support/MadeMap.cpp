@@ -127,6 +127,7 @@ std::vector<Point3f> boxCorners(float side, float height) {
 }
 
 void fill(const MadeMap& map, QzMapVectorData& request) {
+  if (map.isLost(request.GetTileId())) return;
   const Cell cell(request.GetTileId());
   for (const MadeMap::Road& road : map.roads) {
     for (const Line& piece : cell.cutLine(road.line)) {

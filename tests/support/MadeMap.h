@@ -11,6 +11,8 @@
 #include "renderer/proxies/QzMapResource.h"
 #include "support/Picture.h"
 
+class QzMapTileId;
+
 namespace support {
 
 class Resources;
@@ -75,6 +77,8 @@ class MadeMap : public NullProxyFactory, public std::enable_shared_from_this<Mad
   std::vector<Building> buildings;
   std::function<Rgba(Spot)> imagery;    // of every kind of raster
   std::function<double(Spot)> heights;  // in metres, from -80 to 4,400
+  // Tiles whose roads and areas never come.
+  std::function<bool(const QzMapTileId&)> isLost = [](const auto&) { return false; };
 
   const std::shared_ptr<Resources> resources;  // see RendererProxies.h
   std::shared_ptr<IQzMapGlyphProxy> font;      // blocks, unless replaced before an engine is made

@@ -119,7 +119,8 @@ void QzMapBillboardLabelBuilder::BuildLabel(const Text& text,
   const QzMapTextInstruction line =
       QzMapAddHaloedText(vertices, glyphs, layout, params.GetTextColor(), params.GetOutlineColor());
   const QzMapVertexRange& footprint = sign >= 0 ? segments.icons.back() : line.text;
-  cullObject->AddRect(QzMapFindBoundingRect(vertices, footprint) *
-                      float(params.GetCullBoundsScale()));
+  const auto scale = float(params.GetCullBoundsScale());
+  cullObject->AddRect(QzMapFindBoundingRect(vertices, footprint) * scale);
+  cullObject->SetRoomFactor(std::max(scale, 1.f));
   segments.texts.push_back({glyphs, line, sign, cullObject});
 }

@@ -18,8 +18,7 @@ QzMapTextLayout layoutOf(const QzMapGroupIconParams& style) {
   QzMapTextLayout layout{.size = QzMapTruncate<uint32_t>(*style.renderSize),
                          .spacing = *style.textOverallSpace,
                          .x = float(*style.textX),
-                         .y = float(*style.textY),
-                         .centerCells = true};
+                         .y = float(*style.textY)};
   if (*style.textAlignment == "center") layout.alignment = QzMapTextLayout::Center;
   if (*style.textAlignment == "right") layout.alignment = QzMapTextLayout::Right;
   return layout;

@@ -40,9 +40,11 @@ void QzMapCameraManager::HandleTouch(eTouchEvent event, std::optional<uint64_t> 
   if (event == eTouchEvent_Begin) {
     touching_ = true;
     QZ_LOG(topic, Info) << "TouchEvent: BEGIN";
+    // A blend that is cut short ends where the last frame showed it.
+    const bool blending = !blends_.empty() && !blends_.front().Finished();
+    if (orbits || blending) target_ = master_.GetAttributes();
     ClearAnimations("HandleTouchEvent()::BEGIN");
     touchSamples_.clear();
-    if (orbits) target_ = master_.GetAttributes();
   } else if (event == eTouchEvent_Move || event == eTouchEvent_End) {
     if (orbits) OrbitCamera(event, timeStep, pixel);
     if (interactionMode_ == eInteractionMode_PanAndZoom) PanCamera(event, timeStep, touch);

@@ -89,6 +89,7 @@ QzMapCanvas::QzMapCanvas(QzMapCanvasServices services, QzMapConfPtr conf,
   DM5Position start = cameraManager_->GetLookAtPoint();
   start.SetElevationMeters(0);
   vehicle_->SetPosition(start);
+  viewing_->SetNameTest([this](const QuadCoord& tile) { return cull_.ShowsNamesOf(tile); });
 }
 
 QzMapCanvas::~QzMapCanvas() = default;
@@ -191,9 +192,9 @@ QzMapCameraManager::RegionFit QzMapCanvas::CalcRegion(const ShowRegionDesc& regi
                                                       bool fitAxes) const {
   const double bottom =
       double(cameraManager_->PublishedCamera().GetScreenHeight()) - region.y - region.height;
-  return cameraManager_->CalcLookAtDiagonal(latLonToGlobal(region.south, region.west, 0),
-                                            latLonToGlobal(region.north, region.east, 0), region.x,
-                                            bottom, region.width, region.height, fitAxes);
+  return cameraManager_->CalcLookAtDiagonal(latLonToGlobalNoWrap(region.south, region.west, 0),
+                                            latLonToGlobalNoWrap(region.north, region.east, 0),
+                                            region.x, bottom, region.width, region.height, fitAxes);
 }
 
 void QzMapCanvas::ShowRegion(const ShowRegionDesc& region) {

@@ -10,6 +10,7 @@
 #include "renderer/loading/QzMapViewingAlgorithm.h"
 #include "renderer/packages/QzMapBreadcrumbTrail.h"
 #include "renderer/proxies/QzMapStatistics.h"
+#include "renderer/routes/QzMapShownArrows.h"
 #include "renderer/scene/QzMapScale.h"
 #include "renderer/scene/QzMapScreenText.h"
 #include "renderer/scene/QzMapStatisticsGraphs.h"
@@ -92,6 +93,10 @@ void QzMapCanvas::Cull(float seconds) {
   frame.layerShown[textIconLayer] = *show_.m_show3dText;
   frame.sceneOptimal = viewing_->HasOptimalTileSet();
   frame.trafficOptimal = viewing_->HasOptimalTrafficHighlightSet();
+  if (*show_.m_showRoute) {
+    const QzMapCamera& camera = cameraManager_->GetMasterCamera();
+    frame.keptClear = QzMapFootprintsOf(QzMapShownArrowsOf(GetRoutes(), camera), camera);
+  }
   if (show_.ShowTerrain())
     frame.elevationOf = [this](const QzMapCullObject& object) {
       return ElevationAt(object.GetPositionDM5());

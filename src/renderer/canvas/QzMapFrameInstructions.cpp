@@ -60,11 +60,11 @@ void addIcons(std::vector<QzMapBillboardIconRenderInstruction>& list, const QzMa
 
 // Layer by layer, so that the higher ones lie on top whatever their tiles.
 std::vector<QzMapBillboardIconRenderInstruction> iconsOf(
-    const QzMapRenderSet& tiles, const QzMapTile::IconLayers& (QzMapTile::*layersOf)() const,
-    const QzMapCullSystem& cull) {
+    const std::vector<const QzMapTile*>& tiles,
+    const QzMapTile::IconLayers& (QzMapTile::*layersOf)() const, const QzMapCullSystem& cull) {
   std::vector<const QzMapTile::IconLayers::value_type*> layers;
-  for (const auto& [coord, entry] : tiles)
-    for (const auto& layer : (*entry.first.*layersOf)())
+  for (const QzMapTile* tile : tiles)
+    for (const auto& layer : (tile->*layersOf)())
       if (layer.second) layers.push_back(&layer);
   std::ranges::stable_sort(layers, {}, [](const auto* layer) { return layer->first; });
 
@@ -73,11 +73,16 @@ std::vector<QzMapBillboardIconRenderInstruction> iconsOf(
   return list;
 }
 
+std::vector<const QzMapTile*> tilesOf(const QzMapRenderSet& set) {
+  std::vector<const QzMapTile*> tiles;
+  for (const auto& [coord, entry] : set) tiles.push_back(entry.first.get());
+  return tiles;
+}
+
 // Each once.
 std::vector<const QzMapTile*> tilesWithText(const Sources& sources) {
   std::vector<const QzMapTile*> tiles;
-  if (sources.text)
-    for (const auto& [coord, entry] : *sources.text) tiles.push_back(entry.first.get());
+  if (sources.text) tiles = tilesOf(*sources.text);
   for (const auto& [coord, entry] : *sources.scene)
     if (!sources.text || !sources.text->contains(coord)) tiles.push_back(entry.first.get());
   return tiles;
@@ -85,14 +90,15 @@ std::vector<const QzMapTile*> tilesWithText(const Sources& sources) {
 
 void addOfTiles(QzMapFrameInstructions& out, const Sources& sources) {
   const auto& [show, cull, annotations, scene, text, incidents] = sources;
-  for (const QzMapTile* tile : tilesWithText(sources)) {
+  const std::vector<const QzMapTile*> tiles = tilesWithText(sources);
+  for (const QzMapTile* tile : tiles) {
     if (*show.m_show2dText) addFlatLabels(out.flatLabels, cull, tile->GetFlatLabelRenderData());
     if (*show.m_show3dText)
       addBillboardLabels(out.billboardLabels, cull, tile->GetBillboardLabelRenderData());
   }
-  if (*show.m_show3dText) out.textIcons = iconsOf(*scene, &QzMapTile::GetTextIconRenderData, cull);
+  if (*show.m_show3dText) out.textIcons = iconsOf(tiles, &QzMapTile::GetTextIconRenderData, cull);
   if (*show.m_showTrafficIncidents && incidents)
-    out.incidentIcons = iconsOf(*incidents, &QzMapTile::GetAnnotationIconRenderData, cull);
+    out.incidentIcons = iconsOf(tilesOf(*incidents), &QzMapTile::GetAnnotationIconRenderData, cull);
 }
 
 void addModels(std::vector<QzMapModelRenderInstruction>& list, const Sources& sources) {

@@ -4,6 +4,7 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <vector>
 
 #include "renderer/culling/QzMapCullObject.h"
 
@@ -48,6 +49,8 @@ struct QzMapCullFrame {
   // Whether the best tiles for the camera are there, and their traffic.
   bool sceneOptimal = false;
   bool trafficOptimal = false;
+  // The parts of the screen that the tiles' names must not cover.
+  std::vector<Qz::math::OrientedBoundingTetragon2<float>> keptClear;
   // Set only while terrain is drawn: the ground's height under an object, in global units, or
   // nothing where no tile tells it.
   std::function<std::optional<double>(const QzMapCullObject&)> elevationOf;

@@ -76,6 +76,9 @@ class QzMapCullObject {
   void AddRect(const Rect& rect) { rects_.push_back(rect); }
   const std::vector<Box>& RawBoxBounds() const { return boxes_; }
   const std::vector<Rect>& RawRectBounds() const { return rects_; }
+  // How much larger its footprint is than itself, when it wants room around it.
+  void SetRoomFactor(float factor) { roomFactor_ = factor; }
+  float RoomFactor() const { return roomFactor_; }
   void SetStaticBoundingBoxVBO(std::shared_ptr<OutlineVBO> vbo) { outline_ = std::move(vbo); }
   const std::shared_ptr<OutlineVBO>& GetStaticBoundingBoxVBO() const { return outline_; }
 
@@ -167,6 +170,7 @@ class QzMapCullObject {
   QzMapParam<bool> showFlag_;
   std::vector<Box> boxes_;
   std::vector<Rect> rects_;
+  float roomFactor_ = 1;
   std::shared_ptr<OutlineVBO> outline_;
   std::shared_ptr<QzMapCullPriority> priority_;
   std::string immunityGroup_;

@@ -29,6 +29,12 @@ bool anyCollides(const std::vector<Shape>& shapes, const Shape& other) {
   return std::ranges::any_of(shapes, [&](const Shape& shape) { return collide(shape, other); });
 }
 
+Presentation::Tetragon withoutRoom(Presentation::Tetragon shape, const QzMapCullObject& object) {
+  for (Point2f& corner : shape.corners)
+    corner = shape.center + (corner - shape.center) / object.RoomFactor();
+  return shape;
+}
+
 const Presentation* loserOf(const Presentation& p, const Presentation& q,
                             bool (*overlap)(const Presentation&, const Presentation&)) {
   const QzMapCullObject& first = *p.CullObjectModel();
@@ -153,12 +159,24 @@ bool Presentation::collide2D(const Presentation& a, const Presentation& b) {
                              [&](const Tetragon& shape) { return a.Overlaps(shape); });
 }
 
+bool Presentation::touch2D(const Presentation& a, const Presentation& b) {
+  return collide2D(a, b) && std::ranges::any_of(a.tetragons_, [&](const Tetragon& one) {
+           return std::ranges::any_of(b.tetragons_, [&](const Tetragon& other) {
+             return collide(withoutRoom(one, *a.object_), withoutRoom(other, *b.object_));
+           });
+         });
+}
+
 bool Presentation::collide3D(const Presentation& a, const Presentation& b) {
   return std::ranges::any_of(b.boxes_, [&](const auto& box) { return anyCollides(a.boxes_, box); });
 }
 
 const Presentation* Presentation::cull2D(const Presentation& p, const Presentation& q) {
   return loserOf(p, q, collide2D);
+}
+
+const Presentation* Presentation::cullTouching2D(const Presentation& p, const Presentation& q) {
+  return loserOf(p, q, touch2D);
 }
 
 const Presentation* Presentation::cull3D(const Presentation& p, const Presentation& q) {

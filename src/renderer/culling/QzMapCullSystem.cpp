@@ -26,6 +26,31 @@ bool holds(const std::optional<QzMapCullFrame::Tiles>& tiles, const QuadCoord& c
   return tiles && tiles->contains(coord);
 }
 
+// The tiles that lie over a coarse one, which then stands in for others that are missing.
+QzMapCullFrame::Tiles tilesOver(const QuadCoord& coarse, const QzMapCullFrame::Tiles& scene) {
+  QzMapCullFrame::Tiles over;
+  for (auto tile = scene.upper_bound(coarse); tile != scene.end(); ++tile) {
+    const QuadCoord& fine = tile->first;
+    const uint32_t levels = fine.level - coarse.level;
+    if (levels > 0 && fine.x >> levels == coarse.x && fine.y >> levels == coarse.y)
+      over.insert(*tile);
+  }
+  return over;
+}
+
+bool isUnder(const QzMapCullFrame::Tiles& tiles, const Point3d& place) {
+  return std::ranges::any_of(tiles, [&](const auto& tile) {
+    const double side = double(MaxGlobalCoordinate()) / tile.first.span;
+    return std::floor(place.x() / side) == tile.first.x &&
+           std::floor(place.y() / side) == tile.first.y;
+  });
+}
+
+bool isNameOfTile(const QzMapCullObject& object) {
+  return object.IsTileSpecific() && !QzMapCRC::null(object.GetCheckSum()) &&
+         !object.GetSuperGroupParams();
+}
+
 bool inScene(const QzMapCullObject& object, const QzMapCullFrame& frame) {
   const auto layer = frame.layerShown.find(object.GetAnnotationLayer());
   if ((layer != frame.layerShown.end() && !layer->second) || !object.IsEnabled()) return false;
@@ -33,11 +58,17 @@ bool inScene(const QzMapCullObject& object, const QzMapCullFrame& frame) {
   if (!tile) return true;
   if (!frame.sceneTiles && !frame.textTiles)
     return frame.isTileVisible && frame.isTileVisible(*tile);
-  return holds(frame.sceneTiles, *tile) || holds(frame.textTiles, *tile);
+  return holds(frame.sceneTiles, *tile) || (isNameOfTile(object) && holds(frame.textTiles, *tile));
 }
 
 bool onVehicleLayer(const QzMapCullObject& object) {
   return object.GetAnnotationLayer() == eAnnotationLayer_Vehicle;
+}
+
+bool isInTheWay(const Presentation& presentation, const QzMapCullFrame& frame) {
+  return isNameOfTile(*presentation.CullObjectModel()) &&
+         std::ranges::any_of(frame.keptClear,
+                             [&](const auto& part) { return presentation.Overlaps(part); });
 }
 
 bool turnedAway(Presentation& presentation) {
@@ -172,9 +203,10 @@ void QzMapCullSystem::Update(const QzMapCullFrame& frame) {
 
 void QzMapCullSystem::HarvestTiles(const QzMapCullFrame& frame) {
   for (const auto& [coord, tile] : *frame.sceneTiles) {
-    Harvest(tile->GetBillboardLabelCullObjects(), coord);
-    Harvest(tile->GetBillboardIconCullObjects(), coord);
-    if (DropOldFlatLabels(*tile)) Harvest(tile->GetFlatLabelCullObjects(), coord);
+    const QzMapCullFrame::Tiles over = tilesOver(coord, *frame.sceneTiles);
+    Harvest(tile->GetBillboardLabelCullObjects(), coord, over);
+    Harvest(tile->GetBillboardIconCullObjects(), coord, over);
+    if (DropOldFlatLabels(*tile)) Harvest(tile->GetFlatLabelCullObjects(), coord, over);
   }
   if (!frame.textTiles) return;
   for (const auto& [coord, tile] : *frame.textTiles) {
@@ -183,9 +215,13 @@ void QzMapCullSystem::HarvestTiles(const QzMapCullFrame& frame) {
   }
 }
 
-void QzMapCullSystem::Harvest(const QzMapCullObjects& objects, const QuadCoord& tile) {
+// The tiles over it have the same icons, which must not gather with its own.
+void QzMapCullSystem::Harvest(const QzMapCullObjects& objects, const QuadCoord& tile,
+                              const QzMapCullFrame::Tiles& over) {
   for (const QzMapCullObjectPtr& object : objects) {
     if (!object) continue;
+    if (!over.empty() && object->GetSuperGroupParams() && isUnder(over, object->GetPositionDM5()))
+      continue;
     const auto known = byObject_.find(object.get());
     if (known == byObject_.end() && !FitsProjection(*object)) continue;
     Entry& entry = known != byObject_.end()
@@ -245,7 +281,8 @@ void QzMapCullSystem::CheckFirstShown(const QzMapCullFrame& frame) {
       if (!onVehicleLayer(entry.Object()) && onVehicleLayer(other.Object()) &&
           Presentation::collide2D(presentation, *other.presentation))
         presentation.SetUsesAlphaEffect(true);
-    } else if (const auto* loser = Presentation::cull2D(presentation, *other.presentation)) {
+    } else if (const auto* loser =
+                   Presentation::cullTouching2D(presentation, *other.presentation)) {
       if (loser == &presentation) return Withdraw(entry);
       other.presentation->SetCulled(true);
     }
@@ -260,9 +297,12 @@ void QzMapCullSystem::Admit(const QzMapCullFrame& frame, size_t quota) {
     const auto at = nextCandidate_++;
     Entry& entry = *at;
     if (!entry.presentation->IsVisible()) {
-      if (inScene(entry.Object(), frame)) {
+      // Of a tile that others have replaced, only what is shown already may stay.
+      const bool isOffered = entry.source != Source::Tile || entry.offeredIn == frameNumber_;
+      if (isOffered && inScene(entry.Object(), frame)) {
         --quota;
-        if (!entry.shownAt && MayAppear(*entry.presentation) && WinsItsRoom(entry)) Show(entry);
+        if (!entry.shownAt && MayAppear(*entry.presentation, frame) && WinsItsRoom(entry, frame))
+          Show(entry);
       } else if (entry.Object().IsTileSpecific()) {
         Unregister(at);
       }
@@ -308,11 +348,11 @@ bool QzMapCullSystem::StillVisible(const Entry& entry, const QzMapCullFrame& fra
   const QzMapCullObject& object = entry.Object();
   return !entry.presentation->IsCulled() && inScene(object, frame) && FitsProjection(object) &&
          (onVehicleLayer(object) || OnScreen(*entry.presentation)) &&
-         !turnedAway(*entry.presentation);
+         !turnedAway(*entry.presentation) && !isInTheWay(*entry.presentation, frame);
 }
 
 // Whether it could be shown if it were alone.
-bool QzMapCullSystem::MayAppear(Presentation& presentation) const {
+bool QzMapCullSystem::MayAppear(Presentation& presentation, const QzMapCullFrame& frame) const {
   const QzMapCullObject& object = *presentation.CullObjectModel();
   if (!FitsProjection(object)) return false;
   if (!QzMapCRC::null(object.GetCheckSum())) {
@@ -325,17 +365,17 @@ bool QzMapCullSystem::MayAppear(Presentation& presentation) const {
       magnitude(object.GetPositionDM5() - Camera().GetOrigin().Raw()) > object.GetCullDistance())
     return false;
   presentation.Rebuild(Camera());
-  return OnScreen(presentation) && !turnedAway(presentation);
+  return OnScreen(presentation) && !turnedAway(presentation) && !isInTheWay(presentation, frame);
 }
 
 // A shown object that loses stays until its next check. Icons of one family gather instead.
-bool QzMapCullSystem::WinsItsRoom(const Entry& candidate) {
+bool QzMapCullSystem::WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame) {
   const QzMapCullObjectPtr& object = candidate.presentation->CullObjectModel();
   for (const Entry* shown : shown_) {
     if (immunities_.CanCoexist(candidate.group, shown->group)) continue;
     Presentation& rival = *shown->presentation;
     const Presentation* loser = Presentation::cull2D(*candidate.presentation, rival);
-    if (!loser) continue;
+    if (!loser || !inScene(shown->Object(), frame)) continue;
 
     const QzMapCullObjectPtr& other = rival.CullObjectModel();
     if (QzMapCullObject::SameSuperGroup(*object, *other)) {
@@ -388,11 +428,18 @@ std::vector<QzMapCullSystem::GroupIconRenderData> QzMapCullSystem::GetGroupIconR
   return all;
 }
 
+// A tile that stays in the cache keeps icons alive that have left the map.
+QzMapCullObjects QzMapCullSystem::MembersOf(const QzMapCullObject& group) const {
+  QzMapCullObjects members = group.Members();
+  std::erase_if(members, [this](const auto& member) { return !byObject_.contains(member.get()); });
+  return members;
+}
+
 void QzMapCullSystem::PruneGroupIcons() {
   for (GroupIconBatch& batch : groupIcons_)
     std::erase_if(batch.icons, [this](const QzMapPresentationPtr& icon) {
       const QzMapCullObjectPtr& group = icon->CullObjectModel();
-      if (!group->EmptyGroup()) return false;
+      if (MembersOf(*group).size() > 1) return false;
       // Others of its batch may still be drawn, and nothing would fade this one out.
       group->SetEnabled(false);
       RemoveCullObject(group);
@@ -402,6 +449,13 @@ void QzMapCullSystem::PruneGroupIcons() {
 }
 
 // Questions
+
+bool QzMapCullSystem::ShowsNamesOf(const QuadCoord& tile) const {
+  return std::ranges::any_of(entries_, [&](const Entry& entry) {
+    return entry.source == Source::Tile && entry.offeredBy == tile &&
+           (entry.shownAt || entry.presentation->IsVisible()) && isNameOfTile(entry.Object());
+  });
+}
 
 QzMapPresentationPtr QzMapCullSystem::FindVisible(const QzMapCullObjectPtr& object) const {
   const auto found = byObject_.find(object.get());
@@ -419,7 +473,7 @@ std::vector<AnnotationSearchResult> QzMapCullSystem::GetNearest(float x, float y
     if (!(hit.distance <= radius)) continue;
     if (const auto* group = dynamic_cast<const QzMapPickableGroupIcon*>(hit.pickable.get())) {
       std::vector<QzMapPickablePtr> members;
-      for (const auto& member : entry->Object().Members())
+      for (const auto& member : MembersOf(entry->Object()))
         if (member->GetPickable()) members.push_back(member->GetPickable());
       group->SetMembers(std::move(members));
     }

@@ -55,6 +55,8 @@ class QzMapCullSystem {
 
   // The presentation to draw an object with; null while it is not to be drawn.
   QzMapPresentationPtr FindVisible(const QzMapCullObjectPtr& object) const;
+  // Also while they fade out.
+  bool ShowsNamesOf(const Qz::math::QuadCoord& tile) const;
   template <class Visitor>
   void ForEachPresentation(Visitor visit) const {
     for (const Entry& entry : entries_) visit(entry.presentation);
@@ -68,7 +70,7 @@ class QzMapCullSystem {
   void DisableAnnotationByGroup(const std::string& group) { SetGroupEnabled(group, false); }
 
   // The group icons wanted since the last call. Whoever builds them brings the result back, with
-  // the presentation of each; it is kept until all of them have lost their members.
+  // the presentation of each; it is kept until none of them stands for several icons any more.
   std::vector<QzMapGroupIcon> GetAndClearGroupIconsBuildData() {
     return std::exchange(newGroupIcons_, {});
   }
@@ -119,7 +121,8 @@ class QzMapCullSystem {
 
   // The steps of a frame.
   void HarvestTiles(const QzMapCullFrame& frame);
-  void Harvest(const QzMapCullObjects& objects, const Qz::math::QuadCoord& tile);
+  void Harvest(const QzMapCullObjects& objects, const Qz::math::QuadCoord& tile,
+               const QzMapCullFrame::Tiles& over);
   bool DropOldFlatLabels(IQzMapCullTile& tile);
   void UpdateObjects(const QzMapCullFrame& frame, float seconds);
   void PruneGroupIcons();
@@ -130,10 +133,12 @@ class QzMapCullSystem {
 
   bool FitsProjection(const QzMapCullObject& object) const;
   bool OnScreen(const QzMapCullObjectPresentation& presentation) const;
-  bool MayAppear(QzMapCullObjectPresentation& presentation) const;
+  bool MayAppear(QzMapCullObjectPresentation& presentation, const QzMapCullFrame& frame) const;
   bool StillVisible(const Entry& entry, const QzMapCullFrame& frame) const;
-  bool WinsItsRoom(const Entry& candidate);
+  bool WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame);
   void CreateGroupIcon(const QzMapCullObjectPtr& first, const QzMapCullObjectPtr& second);
+  // Those of a group icon that are still on the map.
+  QzMapCullObjects MembersOf(const QzMapCullObject& group) const;
 
   const std::shared_ptr<QzMapConf> conf_;
   const std::shared_ptr<const QzMapCameraManager> cameraManager_;

@@ -3,6 +3,7 @@
 #include "renderer/canvas/QzMapCanvas.h"
 #include "renderer/draw/QzMapRendererPack.h"
 #include "renderer/scene/QzMapPreethamSkyDome.h"
+#include "renderer/tiles/QzMapTile.h"
 
 namespace {
 
@@ -131,10 +132,26 @@ class Frame {
     return criteria == eCriteriaNone ? nullptr : canvas_.GetRenderSet(criteria);
   }
 
-  void RenderAerialImages() const {
-    if (show_.ShowTerrain()) return;
+  QzMapRenderSetPtr FlatPictureTiles() const {
+    if (show_.ShowTerrain()) return nullptr;
     QzMapRenderSetPtr tiles = RasterTiles();
     if (!tiles && *show_.m_showHeightmapAsRaster) tiles = canvas_.GetRenderSet(eCriteriaRoads);
+    return tiles;
+  }
+
+  // Not while the first are on their way, nor where none comes.
+  bool ShowsPictures() const {
+    const QzMapRenderSetPtr tiles = FlatPictureTiles();
+    return tiles && std::ranges::any_of(*tiles, [&](const auto& tile) {
+             const auto pictures =
+                 tile.second.first->GetRasterTileRenderData(toRasterTileProviderType(show_));
+             return pictures && std::ranges::any_of(pictures->GetSegments(), Qz::draw::isLoaded,
+                                                    &QzMapRasterSegment::m_texture);
+           });
+  }
+
+  void RenderAerialImages() const {
+    const QzMapRenderSetPtr tiles = FlatPictureTiles();
     if (tiles) pack_.rasterTile.Render(*tiles, camera_, toRasterTileProviderType(show_));
   }
 
@@ -144,24 +161,32 @@ class Frame {
     pack_.terrain.Render(*tiles, camera_, toRasterTileProviderType(show_));
   }
 
+  // Pictures show the woods and the buildings themselves.
   void RenderPolygons() const {
     const QzMapRenderSetPtr tiles = canvas_.GetRenderSet(eCriteriaRegions);
-    if (tiles && !show_.ShowTerrain()) pack_.polygon.Render(*tiles, camera_, styles_);
+    if (!tiles || show_.ShowTerrain() || ShowsPictures()) return;
+    pack_.standIn.Render(*tiles, camera_, [&](const QzMapRenderSet& part) {
+      pack_.polygon.Render(part, camera_, styles_);
+    });
   }
 
   // Terrain has only the roads that its pictures show.
   void RenderEdges() {
     const QzMapRenderSetPtr tiles = canvas_.GetRenderSet(eCriteriaRoads);
     if (!tiles || show_.ShowTerrain()) return;
-    pack_.edge.Render(*tiles, camera_, canvas_.EdgeDrawGroups(), styles_);
-    pack_.arrow.Render(*tiles, camera_, canvas_.ArrowTexture(), canvas_.LabelLineTexture());
+    pack_.standIn.Render(*tiles, camera_, [&](const QzMapRenderSet& part) {
+      pack_.edge.Render(part, camera_, canvas_.EdgeDrawGroups(), styles_);
+      pack_.arrow.Render(part, camera_, canvas_.ArrowTexture(), canvas_.LabelLineTexture());
+    });
   }
 
   void RenderRoutes() {
     const QzMapRenderSetPtr tiles = canvas_.GetRenderSet(eCriteriaRoute);
     if (!tiles) return;
-    pack_.edge.RenderRoutes(*tiles, camera_, canvas_.RouteDrawGroups(),
-                            canvas_.TileRouteProxy()->GetRouteOrder(), styles_);
+    const auto order = canvas_.TileRouteProxy()->GetRouteOrder();
+    pack_.standIn.Render(*tiles, camera_, [&](const QzMapRenderSet& part) {
+      pack_.edge.RenderRoutes(part, camera_, canvas_.RouteDrawGroups(), order, styles_);
+    });
   }
 
   void RenderTraffic() {
@@ -169,7 +194,9 @@ class Frame {
     if (!tiles || !canvas_.GetRenderSet(eCriteriaRoads)) return;
     const auto debugColor =
         canvas_.GetConf()->GetParam<std::string>("view.debug.traffic.debug_intermittent_color");
-    pack_.edge.RenderTraffic(*tiles, camera_, QzMapColor(*debugColor), styles_);
+    pack_.standIn.Render(*tiles, camera_, [&](const QzMapRenderSet& part) {
+      pack_.edge.RenderTraffic(part, camera_, QzMapColor(*debugColor), styles_);
+    });
   }
 
   void RenderIncidents() const {

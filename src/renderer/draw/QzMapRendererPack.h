@@ -6,6 +6,7 @@
 #include "renderer/draw/QzMapLandmarkRenderer.h"
 #include "renderer/draw/QzMapOverlayRenderers.h"
 #include "renderer/draw/QzMapSkyDomeRenderer.h"
+#include "renderer/draw/QzMapStandInRenderer.h"
 #include "renderer/draw/QzMapTerrainRenderer.h"
 #include "renderer/draw/QzMapTileRenderers.h"
 #include "renderer/draw/QzMapTripRenderers.h"
@@ -21,6 +22,7 @@ struct QzMapRendererPack {
   QzMapSkyDomeRenderer skyDome{tools, moonTexture};
   QzMapRasterTileRenderer rasterTile{tools};
   QzMapTerrainRenderer terrain{tools};
+  QzMapStandInRenderer standIn{tools};
   QzMapPolygonRenderer polygon{tools};
   QzMapEdgeRenderer edge{tools};
   QzMapArrowRenderer arrow{tools};

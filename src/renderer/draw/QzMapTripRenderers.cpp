@@ -1,40 +1,11 @@
 #include "renderer/draw/QzMapTripRenderers.h"
 
 #include "renderer/packages/QzMapBreadcrumbTrail.h"
-#include "renderer/routes/QzMapArrow.h"
-#include "renderer/routes/QzMapRoute.h"
+#include "renderer/routes/QzMapShownArrows.h"
 #include "renderer/scene/QzMapVehicle.h"
 
 using namespace Qz::draw;
 using namespace Qz::math;
-
-namespace {
-
-struct ShownArrow {
-  const QzMapArrow::RenderData& data;
-  Matrixf view;
-  bool hasHead;
-};
-
-bool isEnabled(const std::shared_ptr<QzMapArrow>& arrow) { return arrow && arrow->m_enabled; }
-
-std::vector<ShownArrow> shownArrowsOf(const QzMapTileRouteProxy::Routes& routes,
-                                      const QzMapCamera& camera) {
-  const auto level = uint32_t(zoomSpaceToZoomLevel(camera.GetBiasedZoom()));
-  std::vector<ShownArrow> shown;
-  for (const QzMapRoutePtr& route : routes) {
-    for (uint32_t i = 0; i < route->ArrowsCount(); ++i) {
-      const std::shared_ptr<QzMapArrow> arrow = route->GetArrow(i);
-      if (!isEnabled(arrow)) continue;
-      const QzMapArrow::RenderData& data = arrow->GetRenderData(level);
-      shown.push_back({data, camera.GetViewMatrix(route->GetOrigin()),
-                       !data.overlapsNext || !isEnabled(route->GetArrow(i + 1))});
-    }
-  }
-  return shown;
-}
-
-}  // namespace
 
 void QzMapBreadcrumbRenderer::Render(const QzMapBreadcrumbTrail& trail,
                                      const QzMapCamera& camera) const {
@@ -109,7 +80,7 @@ void QzMapRouteRenderer::RenderArrows(const QzMapTileRouteProxy::Routes& routes,
                              {&Data::innerHead, &Data::innerColor, true}};
 
   if (routes.empty() || !isLoaded(lineTexture) || !isLoaded(headTexture)) return;
-  const std::vector<ShownArrow> arrows = shownArrowsOf(routes, camera);
+  const std::vector<QzMapShownArrow> arrows = QzMapShownArrowsOf(routes, camera);
   QzMapShdr& program = tools.UseClear(eShdrU203, camera);
   for (const Pass& pass : passes) {
     program.SetTexture(pass.isHead ? headTexture : lineTexture);

@@ -27,7 +27,7 @@ struct QzMapVehicleRenderer {
   const QzMapTexturePtr lineTexture;
 };
 
-// The enabled turn arrows. One that runs into the next has no head, so that both look like one.
+// The enabled turn arrows.
 struct QzMapRouteRenderer {
   void RenderArrows(const QzMapTileRouteProxy::Routes& routes, const QzMapCamera& camera,
                     const QzMapTexturePtr& headTexture) const;

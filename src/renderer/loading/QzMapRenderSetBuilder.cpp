@@ -73,33 +73,40 @@ void QzMapRenderSetBuilder::TakeSurvey(const Node& node, std::vector<Survey>& su
   surveys[place] = survey;
 }
 
-void QzMapRenderSetBuilder::AddWithSubstitutes(const Node& root, bool parentsCoverGaps) {
+void QzMapRenderSetBuilder::AddWithSubstitutes(const Node& root, Gap gap) {
   if (root.IsMarkedVisible() == Node::eNotVisible) return;
   std::vector<Survey> surveys;
   TakeSurvey(root, surveys);
-  FillIn(surveys, 0, parentsCoverGaps);
+  FillIn(surveys, 0, gap);
 }
 
-void QzMapRenderSetBuilder::FillIn(const std::vector<Survey>& surveys, size_t place,
-                                   bool parentsCoverGaps) {
+bool QzMapRenderSetBuilder::FillIn(const std::vector<Survey>& surveys, size_t place, Gap gap) {
   const Survey& survey = surveys[place];
   const Node& node = *survey.node;
-  if (!survey.hasDrawableChildren || survey.ofBranches == Coverage::TooFar) {
-    return survey.tile ? Add(*survey.tile, node.InCameraView()) : AddFinerTiles(node);
-  }
-  if (survey.ofBranches == Coverage::None) return;
-  if (survey.ofBranches == Coverage::Partial && parentsCoverGaps && survey.tile)
-    return Add(*survey.tile, node.InCameraView());
+  const auto addOwn = [&] {
+    if (survey.tile) Add(*survey.tile, node.InCameraView());
+    return survey.tile != nullptr;
+  };
+  if (!survey.hasDrawableChildren || survey.ofBranches == Coverage::TooFar)
+    return addOwn() || AddFinerTiles(node);
+  if (survey.ofBranches == Coverage::Partial && gap == Gap::YieldsToParent && addOwn()) return true;
+  bool isCovered = true;
   for (const size_t branch : survey.branches) {
-    if (branch != 0) FillIn(surveys, branch, parentsCoverGaps);
+    if (branch != 0) isCovered &= FillIn(surveys, branch, gap);
   }
+  return isCovered || (gap == Gap::ShowsParent && addOwn());
 }
 
-void QzMapRenderSetBuilder::AddFinerTiles(const Node& node) {
-  if (const QzMapTilePtr* tile = IsLoaded(node)) return Add(*tile, Node::eCameraVisibility_Master);
-  for (const QzMapTileQuadTree& branch : node.GetBranches()) {
-    if (branch) AddFinerTiles(*branch);
+bool QzMapRenderSetBuilder::AddFinerTiles(const Node& node) {
+  if (const QzMapTilePtr* tile = IsLoaded(node)) {
+    Add(*tile, Node::eCameraVisibility_Master);
+    return true;
   }
+  bool isCovered = node.GetBranches().front() != nullptr;
+  for (const QzMapTileQuadTree& branch : node.GetBranches()) {
+    if (branch) isCovered &= AddFinerTiles(*branch);
+  }
+  return isCovered;
 }
 
 void QzMapRenderSetBuilder::AddOneLevel(const Node& node, uint32_t maxZoom) {

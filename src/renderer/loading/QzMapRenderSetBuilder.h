@@ -19,11 +19,17 @@ class QzMapRenderSetBuilder {
                         eQzMapLoadedCriteria criteria, uint64_t frame)
       : cache_(cache), cameras_(cameras), criteria_(criteria), frame_(frame) {}
 
+  // What becomes of a gap among finer tiles that can be drawn.
+  enum class Gap {
+    StaysOpen,
+    ShowsParent,    // the next coarser tile is chosen too, to be drawn where nothing finer stands
+    YieldsToParent  // that tile takes the place of all in it
+  };
+
   // The tiles of the leaves, as far as they can be drawn and are not chosen yet.
   void AddIdeal(const Node& node);
-  // The same with coarser or finer tiles in the place of those that cannot. A coarser one covers
-  // the gaps among its children only if that is allowed.
-  void AddWithSubstitutes(const Node& root, bool parentsCoverGaps);
+  // The same with coarser or finer tiles in the place of those that cannot.
+  void AddWithSubstitutes(const Node& root, Gap gap);
   // The tiles of the level nearest to the zoom, whether they can be drawn or not.
   void AddOneLevel(const Node& node, uint32_t maxZoom);
 
@@ -53,8 +59,9 @@ class QzMapRenderSetBuilder {
   static Coverage Combine(Coverage a, Coverage b);
   // Appends the surveys of a node in view and its tree.
   void TakeSurvey(const Node& node, std::vector<Survey>& surveys) const;
-  void FillIn(const std::vector<Survey>& surveys, size_t place, bool parentsCoverGaps);
-  void AddFinerTiles(const Node& node);
+  // These two answer whether all of the node that is in view is covered now.
+  bool FillIn(const std::vector<Survey>& surveys, size_t place, Gap gap);
+  bool AddFinerTiles(const Node& node);
   void AddUnlessChosen(const Node& node, Node::eCameraVisibility camera);
   void Add(const TilePtr& tile, Node::eCameraVisibility camera);
   // Null unless its tile can be drawn.

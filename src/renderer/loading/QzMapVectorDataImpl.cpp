@@ -1,5 +1,7 @@
 #include "renderer/loading/QzMapVectorDataImpl.h"
 
+#include <cmath>
+
 #include "renderer/builders/QzMapArrowBuilder.h"
 #include "renderer/builders/QzMapBillboardLabelBuilder.h"
 #include "renderer/builders/QzMapFlatLabelBuilder.h"
@@ -32,6 +34,14 @@ QzMapVectorDataImpl::~QzMapVectorDataImpl() {
   QzMapStatistics::Instance()->LogDataRequestDestroyed();
 }
 
+Point3d QzMapVectorDataImpl::NearTile(double latitude, double longitude, double height) const {
+  constexpr double world = MaxGlobalCoordinate();
+  Point3d point = Relative(latLonToGlobalNoWrap(latitude, longitude, height));
+  const double east = point.x() - tileId_.TileSize() / 2.0;
+  if (std::abs(east) > world / 2) point.x() -= std::copysign(world, east);
+  return point;
+}
+
 void QzMapVectorDataImpl::NewEdge(const std::string&, const std::string& type) {
   edges_->emplace_back("edge." + type);
 }
@@ -46,7 +56,7 @@ void QzMapVectorDataImpl::AddEdgePoint(double latitude, double longitude, double
   const QzMapEdge* edge = CurrentEdge("AddPoint");
   if (!edge) return;
   Polyline& line = *edge->points;
-  const Point3d point = Relative(latLonToGlobal(latitude, longitude, height));
+  const Point3d point = NearTile(latitude, longitude, height);
   if (line.size() >= 2 && line[line.size() - 2] == point) QZ_LOG(topic, Info) << "reflected edge\n";
   append(line, point);
 }
@@ -103,7 +113,7 @@ void QzMapVectorDataImpl::AddLabelPoint(double latitude, double longitude, doubl
     QZ_LOG(topic, Error) << "QzMapVectorDataImpl::AddPoint: no current label\n";
     return;
   }
-  append(labels_.back().points, Relative(latLonToGlobal(latitude, longitude, height)));
+  append(labels_.back().points, NearTile(latitude, longitude, height));
 }
 
 void QzMapVectorDataImpl::CreateAnnotation(QzMapAnnotationParams params,

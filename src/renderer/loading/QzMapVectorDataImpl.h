@@ -43,6 +43,9 @@ class QzMapVectorDataImpl final : public QzMapIconRequest<QzMapVectorData> {
   Qz::math::Point3d Relative(const Qz::math::Point3d& global) const {
     return global - toVec(origin_);
   }
+  // In the nearest copy of the world: a tile's border may be the 180th meridian, which has two
+  // names.
+  Qz::math::Point3d NearTile(double latitude, double longitude, double height) const;
   // Null, and a log line, without one.
   QzMapEdge* CurrentEdge(const char* caller);
   void QueueData(const QzMapTilePtr& tile);

@@ -161,11 +161,17 @@ void QzMapViewingAlgorithm::AddToRenderSet(const QzMapCameraManager& cameras,
   const bool isRaster = CriteriaIsRaster(criteria);
   const bool movedLately =
       frame_ - std::max(zoomChangeFrame_, animationFrame_) < substitutionFrames;
+  // Two tiles of terrain, one over the other, would pierce each other.
+  const bool isTerrain = !isRaster && (criteria & eCriteriaHeightmap);
+  using Gap = QzMapRenderSetBuilder::Gap;
+  const Gap gap = markedOneLevel_ ? Gap::StaysOpen
+                  : isTerrain     ? Gap::YieldsToParent
+                                  : Gap::ShowsParent;
   QzMapRenderSetBuilder builder(*cache_, cameras, criteria, frame_);
   if (oneLevel) {
     builder.AddOneLevel(*root_, maxZoom_);
   } else {
-    if (isRaster || movedLately) builder.AddWithSubstitutes(*root_, !markedOneLevel_);
+    if (isRaster || movedLately) builder.AddWithSubstitutes(*root_, gap);
     if (isRaster || !movedLately) builder.AddIdeal(*root_);
   }
   QzMapRenderSet set = builder.Release();
@@ -188,14 +194,31 @@ void QzMapViewingAlgorithm::LogScene(eQzMapLoadedCriteria criteria) {
 
 void QzMapViewingAlgorithm::UpdateLabels(const QzMapCamera& camera, eQzMapLoadedCriteria source,
                                          const ViewBehaviorConfig& behavior) {
-  const bool settled = double(stableFrames_) >= *behavior.m_flatLabelRebuildFrameDelay;
+  const double delay = *behavior.m_flatLabelRebuildFrameDelay;
+  const bool settled = double(stableFrames_) >= delay;
+  const auto before = QzMapFindRenderSet(renderSets_, eCriteriaLabels);
   if (settled && !zoomChanged_) renderSets_.erase(eCriteriaLabels);
   if (const auto set = QzMapFindRenderSet(renderSets_, source))
     renderSets_.try_emplace(eCriteriaLabels, set);
+  if (before && double(stableFrames_) > delay) KeepShownNames(*before);
 
   const float zoom = FollowZoomWithLabels(camera.GetBiasedZoom(), behavior);
   if (camera.GetDeclination() < float(*behavior.m_switch2d3dDeclination))
     CheckFlatLabelData(zoom, settled);
+}
+
+// While the zoom rests, a name stays where it stands until it leaves the view, though other tiles
+// may have taken the place of its own.
+void QzMapViewingAlgorithm::KeepShownNames(const QzMapRenderSet& before) {
+  QzMapRenderSetPtr& labels = renderSets_[eCriteriaLabels];
+  QzMapRenderSet kept;
+  for (const auto& [coord, entry] : before) {
+    if ((!labels || !labels->contains(coord)) && showsNamesOf_ && showsNamesOf_(coord))
+      kept.emplace(coord, entry);
+  }
+  if (kept.empty()) return;
+  if (labels) kept.insert(labels->begin(), labels->end());
+  labels = std::make_shared<QzMapRenderSet>(std::move(kept));
 }
 
 float QzMapViewingAlgorithm::FollowZoomWithLabels(float zoom, const ViewBehaviorConfig& behavior) {

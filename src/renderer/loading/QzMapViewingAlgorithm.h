@@ -36,6 +36,11 @@ class QzMapViewingAlgorithm {
   QzMapViewingAlgorithm(QzMapTileCachePtr cache, const std::shared_ptr<QzMapConf>& conf,
                         uint32_t tileSize);
 
+  // The test tells whether a name of a tile is on the screen.
+  void SetNameTest(std::function<bool(const QuadCoord&)> showsNamesOf) {
+    showsNamesOf_ = std::move(showsNamesOf);
+  }
+
   // Marks what the cameras see, asks for it, and makes a render set for each of the listed criteria
   // and one for the labels, which follows the first. Frame numbers never decrease.
   void InitForFrame(const std::shared_ptr<QzMapCameraManager>& cameras,
@@ -90,6 +95,7 @@ class QzMapViewingAlgorithm {
   void LogScene(eQzMapLoadedCriteria criteria);
   void UpdateLabels(const QzMapCamera& camera, eQzMapLoadedCriteria source,
                     const ViewBehaviorConfig& behavior);
+  void KeepShownNames(const QzMapRenderSet& before);
   // Gives the zoom that flat labels are to have.
   float FollowZoomWithLabels(float zoom, const ViewBehaviorConfig& behavior);
   void CheckFlatLabelData(float zoom, bool force);
@@ -102,6 +108,8 @@ class QzMapViewingAlgorithm {
   const uint32_t maxZoom_;
   const bool skipEvenLevels_;
   const QzMapParam<double> pruningSpeed_, capacityBytes_, capacityTiles_, timeout_, minFrames_;
+
+  std::function<bool(const QuadCoord&)> showsNamesOf_;
 
   const QzMapTileQuadTree root_ = std::make_shared<QzMapTileQuadNode>();
   QzMapRenderSetMap renderSets_;

@@ -86,6 +86,24 @@ QzMapVertexRange BuildHeadGeom(Vertices& vertices, const Graph<double>& graph, f
   return {first, uint32_t(vertices.size()) - first};
 }
 
+// A piece for each stretch of the shaft, the last of which reaches over the head too.
+std::vector<OrientedBoundingRect<float>> findFootprint(const Graph<double>& graph,
+                                                       double halfWidth) {
+  std::vector<OrientedBoundingRect<float>> pieces;
+  for (const Polyline& line : graph.Edges()) {
+    for (size_t i = 1; i < line.size(); ++i) {
+      const bool isLast = &line == &graph.Edges().back() && i + 1 == line.size();
+      const double reach = isLast ? halfWidth * headHalfSide : 0;
+      const double side = std::max(halfWidth, reach);
+      const Vec3d ahead = normalize(line[i] - line[i - 1]);
+      const Point3d end = line[i] + ahead * reach;
+      pieces.emplace_back(Point3f(midpoint(line[i - 1], end)), Vec3f((end - line[i - 1]) / 2),
+                          Vec3f(-ahead.y() * side, ahead.x() * side, 0));
+    }
+  }
+  return pieces;
+}
+
 }  // namespace
 
 QzMapArrow::QzMapArrow(Qz::Graphics::RenderInterfacePtr renderInterface, QzMapArrowParams params,
@@ -127,6 +145,7 @@ QzMapArrow::RenderData QzMapArrow::BuildArrow(uint32_t zoom) const {
     data.vbo = std::make_shared<QzMapVBO<VertexTP3>>(m_renderInterface, std::move(vertices));
   data.outerColor = m_params.GetOuterColor();
   data.innerColor = m_params.GetInnerColor();
+  data.footprint = findFootprint(graph, outer);
   data.overlapsNext = OverlapsNext(before + after);
   return data;
 }

@@ -2,8 +2,10 @@
 
 #include <atomic>
 #include <map>
+#include <vector>
 
 #include "geometry/Graph.h"
+#include "geometry/OrientedBoundingBox.h"
 #include "renderer/buffers/QzMapVBO.h"
 #include "renderer/culling/QzMapCullBasedRenderInstructions.h"
 #include "renderer/features/QzMapEdge.h"
@@ -18,6 +20,7 @@ class QzMapArrow {
     QzMapVBOPtr<Qz::math::VertexTP3> vbo;  // null when there is nothing to draw
     QzMapVertexRange outerShaft, innerShaft, outerHead, innerHead;
     QzMapColor outerColor, innerColor;
+    std::vector<Qz::math::OrientedBoundingRect<float>> footprint;  // on the ground
     bool overlapsNext = false;  // the next maneuver is no farther than this arrow is long
   };
 

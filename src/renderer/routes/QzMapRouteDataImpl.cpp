@@ -1,5 +1,7 @@
 #include "renderer/routes/QzMapRouteDataImpl.h"
 
+#include <cmath>
+
 #include "foundation/log/TopicLog.h"
 #include "geometry/GlobalCoordinates.h"
 #include "renderer/features/QzMapPlausible.h"
@@ -67,8 +69,12 @@ void QzMapRouteDataImpl::SetStyle(const std::string& style) {
 
 void QzMapRouteDataImpl::AddPoint(double latitude, double longitude, double height) {
   QzMapEdges& edges = *CurrentRoute("called AddPoint without first calling NewRoute").m_edges;
-  const Point3d point = latLonToGlobal(latitude, longitude, height);
+  Point3d point = latLonToGlobal(latitude, longitude, height);
   if (!QzMapIsPlausible(point)) return;
+  if (!edges.empty()) {  // it goes on over the 180th meridian, not back around the world
+    constexpr double world = MaxGlobalCoordinate();
+    point.x() += world * std::round((edges.back().points->back().x() - point.x()) / world);
+  }
 
   if (m_pointMode == PointMode::NewEdge) {
     edges.emplace_back(m_style);

@@ -1,8 +1,10 @@
 #include "renderer/routes/QzMapRouteQuadNode.h"
 
+#include <cmath>
 #include <iterator>
 
 #include "foundation/log/TopicLog.h"
+#include "geometry/GlobalCoordinates.h"
 #include "renderer/tiles/QzMapQuadrants.h"
 
 using namespace Qz::math;
@@ -11,6 +13,15 @@ using namespace Qz::math::edge_cutter;
 namespace {
 
 const Qz::Foundation::Topic topic("QzMapRouteQuadTree");
+
+constexpr double world = MaxGlobalCoordinate();
+
+// What a line has in one of the worlds that lie side by side, moved into the first.
+Edge cutToWorld(const Edge& line, double copy) {
+  const Segment& run = line.segments->front();
+  for (auto point = run.first; point != std::next(run.last); ++point) point->x() -= copy * world;
+  return cutEdge<0>(cutEdge<0>(line, 0).second, world).first;
+}
 
 }  // namespace
 
@@ -54,10 +65,15 @@ QzMapRouteQuadNode::QzMapRouteQuadNode(const QzMapEdges& edges, Smoothing smooth
   const auto points = std::make_shared<std::list<Point3d>>();
   for (const QzMapEdge& edge : edges) {
     if (!edge.points || edge.points->size() < 2) continue;
-    const auto first = points->insert(points->end(), edge.points->begin(), edge.points->end());
-    const Segment run{first, std::prev(points->end())};
-    pieces_.emplace_back(edge.styleKey,
-                         Edge{points, std::make_shared<std::deque<Segment>>(1, run)});
+    const auto [least, greatest] = FindBounds(*edge.points);
+    const double last = std::floor(greatest.x() / world);
+    for (double copy = std::floor(least.x() / world); copy <= last; ++copy) {
+      const auto first = points->insert(points->end(), edge.points->begin(), edge.points->end());
+      const Segment run{first, std::prev(points->end())};
+      Edge line{points, std::make_shared<std::deque<Segment>>(1, run)};
+      if (copy != 0 || last != 0) line = cutToWorld(line, copy);
+      if (line.segments) pieces_.emplace_back(edge.styleKey, std::move(line));
+    }
   }
 }
 

@@ -18,14 +18,16 @@ auto named(const std::string& name) {
   return [&name](const QzMapRoutePtr& route) { return route->GetName() == name; };
 }
 
-// Seen from above.
-std::optional<Point3d> nearestPoint(const QzMapEdgesPtr& edges, const Point3d& target) {
+// Seen from above, and in whichever copy of the world a route goes on.
+std::optional<Point3d> nearestPoint(const QzMapEdgesPtr& edges, const Point3d& target,
+                                    const QzMapCamera& camera) {
   if (!edges) return std::nullopt;
   std::optional<Point3d> nearest;
   double least = std::numeric_limits<double>::infinity();
   for (const QzMapEdge& edge : *edges) {
     if (!edge.points) continue;
-    for (const Point3d& point : *edge.points) {
+    for (const Point3d& global : *edge.points) {
+      const Point3d point = camera.WrapForCamera(global);
       const Vec2d way = noZ(point - target);
       if (!(dot(way, way) < least)) continue;
       least = dot(way, way);
@@ -93,14 +95,14 @@ std::vector<AnnotationSearchResult> QzMapTileRouteProxy::Hit(const Point3d& poin
   const auto project = [&](const Point3d& global) {
     return transform(toDevice, Point3f(toPoint(global - camera.GetOrigin().Raw())));
   };
-  const Point3d target = latLonToGlobal(point);
+  const Point3d target = camera.WrapForCamera(latLonToGlobal(point));
   const Point3f tap = project(target);
 
   std::vector<AnnotationSearchResult> results;
   for (const QzMapRoutePtr& route : GetRoutes()) {
     AnnotationSearchResult& result = results.emplace_back();
     result.pickable = std::make_shared<QzMapPickableRoute>(route->GetName());
-    const auto nearest = nearestPoint(route->GetEdges(), target);
+    const auto nearest = nearestPoint(route->GetEdges(), target, camera);
     if (!nearest) continue;
     const Point3f seen = project(*nearest);
     if (std::abs(seen.x()) < 1 && std::abs(seen.y()) < 1) {

@@ -28,17 +28,14 @@ QzMapTextLine QzMapLayOutGlyphs(const QzMapGlyphStringPtr& glyphs, const QzMapTe
     if (!glyph) continue;
 
     const float scale = glyph->GetScaleAdjust(layout.size);
-    const float advance = glyph->GetHorizontalAdvance(layout.size);
     const float width = glyph->GetWidth() * scale, height = glyph->GetHeight() * scale;
-    const Vec2f penInCell = layout.centerCells ? Vec2f(width - advance, height) / 2
-                                               : Vec2f(glyph->GetOrigin(layout.size).x(),
-                                                       glyph->GetCenter(layout.size).y());
-    const Point3f corner(pen - penInCell.x(), layout.y - up * penInCell.y(), 0);
+    const Point3f corner(pen - glyph->GetOrigin(layout.size).x(),
+                         layout.y - up * glyph->GetCenter(layout.size).y(), 0);
     const Vec3f across(width, 0, 0), upwards(0, up * height, 0);
     line.quads.push_back(
         {glyph.get(), corner, corner + across, corner + across + upwards, corner + upwards});
     line.height = std::max(line.height, height);
-    pen += advance + layout.spacing * scale;
+    pen += glyph->GetHorizontalAdvance(layout.size) + layout.spacing * scale;
   }
   return line;
 }

@@ -14,8 +14,7 @@ struct QzMapTextLayout {
   double spacing = 0;
   float x = 0, y = 0;  // the anchor; y runs through the middle of the line
   Alignment alignment = Left;
-  bool yDown = false;        // for a space whose y grows downwards
-  bool centerCells = false;  // centres each cell on its advance and ignores the glyph's own points
+  bool yDown = false;  // for a space whose y grows downwards
 };
 
 // The place of one glyph's cell. The corners are those of the glyph as one reads it.

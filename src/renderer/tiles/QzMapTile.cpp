@@ -170,8 +170,10 @@ bool QzMapTile::IsRenderable(eQzMapLoadedCriteria criteria) const {
 
 bool QzMapTile::RoutesAreRenderable() const {
   const std::lock_guard lock(m_stateMutex);
-  if (routes_.empty()) return ReadState(eTileDataType_Route) != eNeedsLoad;
-  return std::ranges::all_of(routes_, [](const auto& route) { return route.second != nullptr; });
+  return crossingRoutes_ && std::ranges::all_of(*crossingRoutes_, [this](const QzMapCRC& name) {
+           const auto route = routes_.find(name);
+           return route != routes_.end() && route->second;
+         });
 }
 
 bool QzMapTile::TextureIsRenderable(eProviderType provider) const {

@@ -289,4 +289,29 @@ TEST_F(TextBuilders, GroupIconsReachTheCullSystemWithTheirMembers) {
   EXPECT_TRUE(late.Deliver());
 }
 
+TEST_F(TextBuilders, TheLettersOfAGroupIconStandOnOneBaseline) {
+  TestView view;
+  const auto cull = std::make_shared<QzMapCullSystem>(conf, view.cameras, view.vehicle, glyphs);
+  const auto family = std::make_shared<QzMapGroupIconParams>(conf, "traffic_annotation_group");
+  const auto letters = std::make_shared<QzMapGlyphString>();
+  for (const uint32_t height : {20, 10}) {
+    const auto& letter =
+        letters->emplace_back(std::make_shared<QzMapGlyph>('a', "", 18, 0, 0, 30, 30, 0));
+    const auto info = std::make_shared<QzMapGlyphInfo>();
+    info->size = uint32_t(*family->renderSize);
+    info->center = {0, 9};
+    letter->SetData(info, {nullptr, 10, height, Qz::Graphics::eColorFormat_Alpha});
+    letter->SetLoaded(64, 64);
+  }
+  QzMapGroupIconBuilder builder(device, cull, {{{}, family, letters, nullptr, {}}});
+  ASSERT_TRUE(builder.Deliver());
+  const auto data = cull->GetGroupIconRenderData().at(0);
+  const uint32_t first = data->GetSegments().texts.at(0).text.text.first;
+  const auto middleOf = [&](uint32_t letter) {
+    return QzMapFindBoundingRect(verticesOf(data), {first + 6 * letter, 6}).center.y();
+  };
+  // The cells have their letters in the middle.
+  EXPECT_FLOAT_EQ(middleOf(0) - 20 / 2, middleOf(1) - 10 / 2);
+}
+
 }  // namespace

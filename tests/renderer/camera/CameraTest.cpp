@@ -154,6 +154,23 @@ TEST_F(CameraTest, TheGroundStaysUnderTheFingerAndAFlingRunsDown) {
   }
 }
 
+TEST_F(CameraTest, AFingerHoldsTheMapWhereAMovementHasBroughtIt) {
+  for (const auto mode : {eInteractionMode_PanAndZoom, eInteractionMode_FreeLook}) {
+    cameras->SetInteractionMode(mode);
+    Settle();
+    cameras->SetLookAtPoint(Centre() + Vec3d(5000, 0, 0));
+    cameras->SetZoom(5);
+    Run(10);
+    const Point3d grabbed = GroundAt(400, 300);
+    const float zoom = Camera().GetZoom();
+    cameras->HandleTouchEvent(eTouchEvent_Begin, {400, 300}, 0);
+    Run(5);
+    EXPECT_TRUE(closeTo(PixelOf(grabbed), 400, 300)) << mode;
+    EXPECT_FLOAT_EQ(Camera().GetZoom(), zoom);
+    cameras->HandleTouchEvent(eTouchEvent_End, {400, 300}, 0);
+  }
+}
+
 TEST_F(CameraTest, APointToLookAtEndsAFling) {
   for (const int framesBetween : {0, 2}) {
     Drag(20, 5, 0, true);

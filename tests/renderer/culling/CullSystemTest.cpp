@@ -99,6 +99,20 @@ TEST_F(CullSystemTest, OfTwoThatOverlapTheRulesChoose) {
   }
 }
 
+TEST_F(CullSystemTest, TwoThatAreShownMayComeCloserThanTheyCouldAppear) {
+  for (const int x : {400, 450}) Icon(x, 300)->SetRoomFactor(2);  // itself 20 pixels wide
+  const auto place = [&](int x) {
+    tile.icons[1]->SetPositionDM5(DM5Position(GroundAt(x, 300)));
+    Frames();
+    return Picture();
+  };
+  EXPECT_EQ(place(450), "##");
+  EXPECT_EQ(place(430), "##");
+  EXPECT_NE(place(415), "##");
+  EXPECT_NE(place(430), "##");
+  EXPECT_EQ(place(450), "##");
+}
+
 TEST_F(CullSystemTest, ACrowdSettlesWithoutOverlapOrNeedlessGapAndStaysStill) {
   std::mt19937 random(1);
   std::vector<Point2f> places;
@@ -201,6 +215,60 @@ TEST_F(CullSystemTest, WhatATileReplacesOrTakesAlongMakesRoomAndIsLetGo) {
   tile.icons.clear();
   Frames();
   EXPECT_TRUE(next.expired());
+}
+
+TEST_F(CullSystemTest, ANameStaysWhereItStandsWhenOthersTakeTheTilesPlace) {
+  const auto name = Named(Icon(400, 300), U"Main"), waiting = Named(Icon(410, 300), U"Low");
+  const auto incident = Icon(100, 100);
+  Frames();
+  EXPECT_EQ(Picture(), "#.#");
+  Tile finer;
+  const QuadCoord place(2 * coord.x, 2 * coord.y, coord.level + 1);
+  const auto successor = Named(Square(500, 300), U"Main");
+  successor->SetTileSpecific(place);
+  finer.labels = {successor};
+  frame.textTiles = std::exchange(frame.sceneTiles, QzMapCullFrame::Tiles{{place, &finer}});
+  Frames();
+  EXPECT_EQ(Picture(), "#..");
+  EXPECT_TRUE(cull.ShowsNamesOf(coord));
+  EXPECT_FALSE(Shown(successor));
+  name->SetEnabled(false);
+  Frames();
+  EXPECT_EQ(Picture(), "...") << "what did not show before stays away";
+  EXPECT_FALSE(cull.ShowsNamesOf(coord));
+  EXPECT_TRUE(Shown(successor));
+}
+
+TEST_F(CullSystemTest, AnIconThatAFinerTileHasTooIsTakenOnce) {
+  const auto family = std::make_shared<QzMapGroupIconParams>(conf, "traffic_annotation_group");
+  const double side = double(MaxGlobalCoordinate()) / (1 << 16);
+  const QuadCoord coarse(0, 0, 0),
+      fine(uint32_t(Centre().x() / side), uint32_t(Centre().y() / side), 16);
+  Tile finer;
+  for (const auto& [owner, place] : {std::pair(&tile, coarse), {&finer, fine}}) {
+    const auto icon = owner->icons.emplace_back(Square(400, 300));
+    icon->SetTileSpecific(place);
+    icon->SetSuperGroupParams(family);
+  }
+  frame.sceneTiles = {{coarse, &tile}, {fine, &finer}};
+  Frames();
+  EXPECT_EQ(Picture(), ".");
+  EXPECT_TRUE(Shown(finer.icons[0]));
+  EXPECT_TRUE(cull.GetAndClearGroupIconsBuildData().empty());
+}
+
+TEST_F(CullSystemTest, NamesKeepClearOfATurnArrow) {
+  Named(Icon(400, 300), U"Main");
+  Icon(100, 300);
+  Frames();
+  EXPECT_EQ(Picture(), "##");
+  const QzMapCullObject::Rect everywhere(Point3f(-1, -1, 0), Point3f(1, 1, 0));
+  frame.keptClear.emplace_back(OrientedBoundingRect2<float>(everywhere));
+  Frames();
+  EXPECT_EQ(Picture(), ".#");
+  frame.keptClear.clear();
+  Frames();
+  EXPECT_EQ(Picture(), "##");
 }
 
 TEST_F(CullSystemTest, FlatLabelsLastOnlyNearTheZoomTheyWereBuiltFor) {
@@ -317,9 +385,13 @@ TEST_F(CullSystemTest, IconsOfAFamilyGatherUnderOneThatLastsAsLongAsThey) {
     ids.insert(member->Id());
   EXPECT_THAT(ids, ElementsAre(0, 1, 2));
 
-  tile.icons.clear();
-  Frames(1);
+  // The next zoom's tile brings two of them anew, while the cache keeps the old one.
+  const QzMapCullObjects old = std::exchange(tile.icons, {});
+  Icon(400, 300)->SetSuperGroupParams(family);
+  buildAndRun();
   EXPECT_TRUE(cull.GetGroupIconRenderData().empty());
+  for (int i = 0; i < 20; ++i) buildAndRun();
+  EXPECT_EQ(Picture(), "#") << "a lone one stands for itself";
 }
 
 TEST_F(CullSystemTest, ALabelNearTheEndOfItsRangeKeepsItsLastAnswer) {

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "renderer/camera/QzMapTileId.h"
 #include "renderer/draw/Colours.h"
 #include "renderer/draw/QzMapTileMesh.h"
 #include "renderer/proxies/QzMapStatistics.h"
@@ -167,13 +168,66 @@ TEST_F(DrawnGround, ATurnArrowThatRunsIntoTheNextHasNoHead) {
   EXPECT_GT(ofFirstAlone, 20);
 }
 
+TEST_F(DrawnGround, ACoarseTileShowsOnlyWhereNoFinerOneStands) {
+  const auto middle = QzMapTileId::pointToTileID(Qz::math::latLonToGlobal(10, 20, 0), 2, 256);
+  const Spot border = Spot::of(Qz::math::globalToLat(middle.GetBounds().center),
+                               Qz::math::globalToLon(middle.GlobalX()));
+  const auto fill = [&](const char* area, const char* road) {
+    map.data->areas = {{area, {square(5000)}}};
+    map.data->roads = {{road, {{-5000, border.north}, {5000, border.north}}}};
+  };
+  fill("water", "wide");
+  map.lookAt(border, 4);
+  map.settle();
+
+  fill("park", "street");
+  map.data->isLost = [&](const QzMapTileId& id) { return id == middle; };
+  map.lookAt(border, 2);
+  map.frame(20);
+  const Picture picture = map.picture();
+  constexpr Rgba park{0xa3, 0xcc, 0x99};
+  for (int y = 0; y < 256; y += 5) {
+    EXPECT_THAT(picture.at(200, y), Not(looksLike(park))) << y;
+    if (std::abs(y - 128) < 30) continue;
+    EXPECT_THAT(picture.at(60, y), looksLike(park)) << y;
+    EXPECT_THAT(picture.at(200, y), looksLike(water)) << y;
+  }
+  EXPECT_THAT(picture.at(200, 128), looksLike(red));
+  EXPECT_THAT(picture.at(60, 128), looksLike(white));
+}
+
+TEST_F(DrawnGround, NothingAtTheAntimeridianRunsAroundTheWorld) {
+  const Spot east = Spot::of(10, 180), west = Spot::of(10, -180);
+  const auto from = [](Spot spot, double metres, double north = 0) {
+    return Spot{spot.east + metres, spot.north + north};
+  };
+  map.data->roads = {{"wide", {from(east, -200), east}}, {"wide", {west, from(west, 200)}}};
+  map.data->routes = {
+      {"a",
+       "green",
+       {{from(east, -200, 100), from(east, 0, 100)}, {from(east, 0, 100), from(west, 200, 100)}}}};
+  map.engine->EnableTurnArrow(map.view, 1);
+  map.lookAt(east, 2);
+  const Picture border = map.settle();
+  for (const int x : {60, 196}) {
+    EXPECT_THAT(border.at(x, 128), looksLike(red)) << x;
+    EXPECT_GT(border.count(green), 500);
+  }
+  map.lookAt(Spot::of(10, 0), 2);
+  const Picture otherSide = map.settle();
+  EXPECT_EQ(otherSide.count(red) + otherSide.count(green), 0);
+}
+
 Rgba quadrants(Spot spot) {
   return spot.north > 0 ? (spot.east > 0 ? red : green) : (spot.east > 0 ? blue : yellow);
 }
 
 TEST_F(DrawnGround, PicturesCoverTheMapNorthUp) {
-  map.data->imagery = quadrants;
+  map.data->areas = {{"water", {square(900)}}};
   map.engine->EnableRasterType(map.view, eRasterEnable_Aerial);
+  EXPECT_GT(map.settle().count(water), 0) << "without any picture the map stays";
+  map.data->imagery = quadrants;
+  map.engine->Notify(eEvent_Reset);
   EXPECT_EQ(map.settle().count(ground, 20), 0);
   for (const Spot spot : square(150)) EXPECT_THAT(map.colorAt(spot), looksLike(quadrants(spot)));
 }

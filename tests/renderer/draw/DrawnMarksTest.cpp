@@ -105,6 +105,20 @@ TEST_F(DrawnMarks, ANameStandsOnItsSignOnceThatIsLoaded) {
   EXPECT_NEAR(sign.bottom, map.pixelOf({40, 20}).y, 6);
 }
 
+TEST_F(DrawnMarks, ASignLeavesTheTurnArrowInSight) {
+  constexpr Rgba arrow{0xff, 0x90, 0};
+  map.data->routes = {{"a", "default", {{{0, -250}, {0, 0}}, {{0, 0}, {250, 0}}}}};
+  map.data->labels = {{"Harrisburg Memorial Highway", "", "billboard_labels.street", {{30, -20}}}};
+  tilt();
+  EXPECT_GT(map.settle().count(yellow), 200);
+  map.engine->EnableTurnArrow(map.view, 1);
+  const Picture picture = map.settle();
+  EXPECT_EQ(picture.count(yellow), 0);
+  map.data->labels.clear();
+  map.engine->Notify(eEvent_Reset);
+  EXPECT_EQ(picture.count(arrow), map.settle().count(arrow));
+}
+
 // The engine's settings for the three ways in which pictures and texts choose their programs.
 constexpr const char* programChoices[] = {
     "{}", R"({"hardcodes": {"fog": true, "alpha_test": false}})",

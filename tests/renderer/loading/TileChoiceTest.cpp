@@ -163,6 +163,21 @@ TEST_F(TileChoice, OtherLevelsStandInForAWhile) {
   EXPECT_THAT(view.levels(), IsEmpty());
 }
 
+TEST_F(TileChoice, AMissingTileTakesNoneOfItsNeighboursAway) {
+  View view(*this, 5);
+  run(view, 3);
+  view.zoomTo(2);
+  run(view, 3);
+  const QzMapRenderSet before = view.drawn();
+  const double side = before.begin()->second.first->GetTileSize();
+  view.move(side / 2, side / 2);
+  run(view, 1, false);
+  EXPECT_FALSE(view.viewing.HasOptimalTileSet());
+  for (const auto& [coord, entry] : before)
+    EXPECT_EQ(view.drawn().contains(coord), view.viewing.IsVisible(coord)) << coord;
+  EXPECT_TRUE(view.isCovered()) << "a coarser tile shows where they end";
+}
+
 TEST_F(TileChoice, ATileThatNeverComesIsAskedForAgain) {
   conf->SetParam("view.cache.timeout", 10.0);
   View view(*this);
@@ -253,6 +268,22 @@ TEST_F(TileChoice, LabelsKeepTheirTilesAndSizeUntilTheZoomRests) {
   run(view, 50);
   EXPECT_EQ(view.levels(eCriteriaLabels), view.levels());
   EXPECT_EQ(labelZoom(), 1);
+}
+
+TEST_F(TileChoice, ATileWhoseNameIsShownKeepsItWhileTheZoomRests) {
+  View view(*this, 3);
+  run(view, 70);
+  const QuadCoord named = view.drawn().begin()->first;
+  bool isShown = true;
+  view.viewing.SetNameTest([&](const QuadCoord& tile) { return isShown && tile == named; });
+  const auto keeps = [&] { return view.drawn(eCriteriaLabels).contains(named); };
+  view.move(1e6);
+  run(view, 3);
+  EXPECT_FALSE(view.drawn().contains(named));
+  EXPECT_TRUE(keeps());
+  isShown = false;
+  run(view, 1);
+  EXPECT_FALSE(keeps());
 }
 
 TEST_F(TileChoice, AReloadKeepsThePictureWhileItAsksAgain) {

@@ -90,6 +90,25 @@ TEST_F(TileRoutes, ThePiecesOfALevelMakeUpTheRouteInWhateverOrderTilesAsk) {
   EXPECT_EQ(root.FindNode({1, 0, 13}), nullptr);
 }
 
+TEST_F(TileRoutes, ARouteGoesOnOverTheAntimeridian) {
+  QzMapRouteDataImpl request(canvas, styles);
+  request.NewRoute("a", "default", "default");
+  for (const double longitude : {179.99, 179.995, -179.995, -179.98})
+    request.AddPoint(0.1, longitude, 0);
+  request.SetRequestResult(eQzMapRequestResult_Complete);
+  const QzMapEdgesPtr edges = canvas->proxy.GetRoutes().front()->GetEdges();
+  const double unitsPerDegree = MaxGlobalCoordinate() / 360.0;
+  EXPECT_NEAR(length(*edges->at(0).points), 0.03 * unitsPerDegree, 1);
+
+  QzMapRouteQuadNode root(*edges, {}, 256);
+  EXPECT_EQ(root.FindNode({100, 512, 10}), nullptr);
+  for (const auto& [column, degrees] : {std::pair(1023, 0.01), {0, 0.02}}) {
+    const QzMapEdgesPtr pieces = root.FindNode({uint32_t(column), 512, 10})->GetEdges();
+    ASSERT_EQ(pieces->size(), 1u);
+    EXPECT_NEAR(length(*pieces->at(0).points), degrees * unitsPerDegree, 1);
+  }
+}
+
 TEST_F(TileRoutes, APieceIsSmoothedOnlyWhereThatSavesEnough) {
   // At level 10 a pixel is 128 units, so this line strays by one.
   Polyline zigzag;

@@ -54,8 +54,6 @@ TEST(GlyphString, IsMeasuredAndLaidOutAtAnySize) {
   EXPECT_EQ(line.quads[1].upperRight, Point3f(65 + 22 - 12 + 40, 50 - 18 + 40, 0));
   EXPECT_EQ(QzMapLayOutGlyphs(glyphs, {.size = 10, .yDown = true}).quads[0].upperLeft,
             Point3f(-6, 9 - 20, 0));
-  EXPECT_EQ(QzMapLayOutGlyphs(glyphs, {.size = 10, .centerCells = true}).quads[0].lowerLeft,
-            Point3f(5 - 10, -10, 0));
 }
 
 struct GlyphServer : testing::Test {

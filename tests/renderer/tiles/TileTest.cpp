@@ -73,6 +73,10 @@ TEST_F(TileModel, ACombinationOfCriteriaNeedsAllItsContents) {
   tile.SetOffsetEdgeRenderData(dataOf<QzMapOffsetEdgeBuilder>(0));
   tile.SetTileDataState(eTileDataType_Route, QzMapTile::eRequested);
   tile.SetTileDataState(eTileDataType_Aerial, QzMapTile::eNoData);
+  EXPECT_THAT(renderable(), ElementsAre(0x1, 0x10));
+  tile.SetCrossingRoutes({QzMapCRC("a")});
+  EXPECT_THAT(renderable(), ElementsAre(0x1, 0x10)) << "the route's package is on its way";
+  tile.SetOffsetRouteRenderData(QzMapCRC("a"), dataOf<QzMapOffsetEdgeBuilder>(0));
   EXPECT_THAT(renderable(), ElementsAre(0x1, 0x4, 0x10));
   tile.SetPolygonRenderData(dataOf<QzMapPolygonBuilder>(0));
   tile.SetTileDataState(eTileDataType_Terrain, QzMapTile::eFailed);
