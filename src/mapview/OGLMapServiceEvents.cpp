@@ -106,7 +106,7 @@ void OGLMapService::subscribeToPlatform() {
   subscribe<DataConnectionStatusUpdate>(noEngine, [](const auto& network, Session& session) {
     if (!network.getConnected()) return;
     for (const auto& [name, view] : session.views.all()) {
-      session.engine->Notify(view.m_view, eEvent_ConfigChanged);
+      session.engine->Notify(view.m_view, eEvent_NetworkReturned);
       bool showsTraffic = false;
       session.engine->GetBool(view.m_view, eParameterBool_ShowTrafficHighlight, showsTraffic);
       if (!showsTraffic) continue;

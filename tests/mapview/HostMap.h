@@ -55,9 +55,13 @@ class TileSource : Qz::EventManager::EventHandler<Internal::GetMapTile> {
   }
 
   const std::shared_ptr<proto::VectorMapTile> tile = std::make_shared<proto::VectorMapTile>();
+  bool isOffline = false;  // then each request fails
 
  private:
   void handle(const Internal::GetMapTile& request) override {
+    if (isOffline)
+      return Qz::EventManager::EventBus::getMain()->broadcast(
+          Internal::GetMapTileError{1, request});
     Internal::MapTileResponse response{request.zoom, {}};
     for (const long long id : request.tileIds) response.tiles.push_back({id, tile, "made"});
     Qz::EventManager::EventBus::getMain()->broadcast(response);

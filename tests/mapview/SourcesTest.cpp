@@ -106,6 +106,19 @@ TEST_F(Sources, Imagery) {
   EXPECT_EQ(server.requests().at(0).query, "key=made-up");
 }
 
+TEST_F(Sources, AShortFailureOfTheImageryServerLeavesNoHole) {
+  serveImagery();
+  static std::atomic<bool> isBusy = true;  // the engine still asks after the test
+  server.serve("/t0", [this](const auto&) {
+    return isBusy ? HttpReply{.status = 503} : kept(support::readFile(folder.path("image.png")));
+  });
+  open();
+  publish(forView<MapViewSetPropertiesRequest>().setSatelliteImagesEnabled(true));
+  ASSERT_TRUE(comesTo([&] { return pictureRequests() > 0 && isComplete(0x1); }));
+  isBusy = false;
+  EXPECT_TRUE(shows(picture, side * side / 2));
+}
+
 TEST_F(Sources, ThePreloaderFetchesImageryThatNoViewShows) {
   serveImagery();
   open();
@@ -202,12 +215,20 @@ TEST_F(Sources, TrafficColoursTheRoadAndItsIncidentIsTapped) {
   EXPECT_NEAR(middleOf(jam).second, middleOf(highway).second, 20);
 
   support::Recorder<MapViewAnnotationsTouched> touched;
-  publish(forView<MapViewSetPropertiesRequest>().setTrafficIncidentsEnabled(true));
-  ASSERT_TRUE(comesTo([&] {
+  const auto isTapped = [&] {
+    touched.take();
     service->HandleTouchEvent({Qz::MapEngine::TouchEvent::Tap, "main", 78, 195});
+    frame();
     return !touched.seen.empty() && touched.seen.back().incidentsCount() > 0;
-  }));
+  };
+  EXPECT_FALSE(isTapped()) << "until the host asks for it";
+  publish(forView<MapViewSetPropertiesRequest>().setTrafficIncidentsEnabled(true));
+  ASSERT_TRUE(comesTo(isTapped));
   EXPECT_EQ(touched.seen.back().getIncidents(0).getMessage(), "Two lanes closed");
+  publish(
+      forView<MapViewSetPropertiesRequest>().setTrafficIncidentsEnabled(false).setSpeedTrapEnabled(
+          true));
+  EXPECT_TRUE(comesTo([&] { return !isTapped(); }));
 }
 
 TEST_F(Sources, NewsOfTheDeviceMakeTheViewsAskAgain) {
@@ -229,13 +250,35 @@ TEST_F(Sources, NewsOfTheDeviceMakeTheViewsAskAgain) {
     });
   };
   EXPECT_TRUE(asksAfter(Internal::UserProfileChanged(), false));
-  EXPECT_TRUE(asksAfter(DataConnectionStatusUpdate().setConnected(true), true));
+  EXPECT_TRUE(asksAfter(DataConnectionStatusUpdate().setConnected(true), false));
+  EXPECT_TRUE(tileRequests.seen.empty()) << "the roads are there";
   EXPECT_TRUE(asksAfter(MapCacheClearRequest(), true));
 
   const size_t before = requestsAtRest();
   service->StartBuildThread(60'000);
   service->StopBuildThread();
   EXPECT_TRUE(comesTo([&] { return server.requests().size() > before; })) << "its first refresh";
+}
+
+TEST_F(Sources, WhatFailedWithoutANetworkIsAskedForWhenThatReturns) {
+  tiles.isOffline = true;
+  open();
+  support::Recorder<Internal::GetMapTile> asked;
+  ASSERT_TRUE(comesTo([&] { return !asked.seen.empty(); }));
+  asked.take();
+  const auto asksInTwoFrames = [&] {
+    frame();
+    frame();
+    return !asked.take().empty();
+  };
+  EXPECT_FALSE(asksInTwoFrames()) << "it waits some seconds";
+  tiles.isOffline = false;
+  publish(DataConnectionStatusUpdate().setConnected(true));
+  EXPECT_TRUE(asksInTwoFrames());
+  EXPECT_TRUE(shows(highway));
+  publish(DataConnectionStatusUpdate().setConnected(true));
+  frame();
+  EXPECT_GE(pixelsOf(highway), 30) << "what is there stays";
 }
 
 struct Held {

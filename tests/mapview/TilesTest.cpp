@@ -239,7 +239,7 @@ TEST(Tiles, AreNamedWithRowsFromTheNorth) {
   EXPECT_EQ(QzMapDataTileId(id, 0, 256), someTile);
 }
 
-TEST(Tiles, ReachTheNewestRequestThatStillWantsThem) {
+TEST(Tiles, ReachEveryRequestThatStillWantsThem) {
   const auto adapter = std::make_shared<SharedThreadMapAdapter>(2);
   auto oldEngine = std::make_unique<SharedVectorDataProxy>(adapter);
   SharedVectorDataProxy proxy(adapter);
@@ -262,16 +262,20 @@ TEST(Tiles, ReachTheNewestRequestThatStillWantsThem) {
   answer(0);
   EXPECT_EQ(withdrawn.seen.size(), 1u);
 
-  const auto failed = ask();
+  const auto failed = ask(), failedToo = ask();
   answer(1);
   support::publish(GetMapTileError{1, asked.seen.back()});
   EXPECT_EQ(failed->result(), eQzMapRequestResult_Fail);
+  EXPECT_EQ(failedToo->result(), eQzMapRequestResult_Fail);
 
-  const auto replaced = ask(), newest = ask();
-  proxy.CancelRequest(replaced);
+  // As of two views, and of one that has been closed.
+  const auto ofOneView = ask(), withdrawnByOne = ask(), ofAnother = ask();
+  proxy.CancelRequest(withdrawnByOne);
+  EXPECT_EQ(withdrawn.seen.size(), 1u) << "the others still want the tile";
   answer(0);
-  EXPECT_EQ(newest->result(30), eQzMapRequestResult_Complete);
-  EXPECT_EQ(replaced->result(), std::nullopt);
+  EXPECT_EQ(ofOneView->result(30), eQzMapRequestResult_Complete);
+  EXPECT_EQ(ofAnother->result(30), eQzMapRequestResult_Complete);
+  EXPECT_EQ(withdrawnByOne->result(), std::nullopt);
   EXPECT_EQ(cancelled->result(), std::nullopt);
 }
 

@@ -40,9 +40,9 @@ class Views : public HostMap {
     const Location place = answers.seen.at(0).getLocations(0);
     return Spot::of(place.getLatitude(), place.getLongitude());
   }
-  float zoom() {
+  float zoom(const std::string& view = "main") {
     support::Recorder<MapViewGetPropertiesResponse> answers;
-    publish(forView<MapViewGetPropertiesRequest>());
+    publish(MapViewGetPropertiesRequest().setViewName(view));
     return answers.seen.at(0).getZoomLevel();
   }
   bool looksAt(Spot spot) {
@@ -114,10 +114,15 @@ TEST_F(Views, TheCameraGoesWhereItIsToldAndFollowsTheVehicle) {
   publish(both);
   EXPECT_TRUE(shows(pin, 400));
 
-  publish(forView<MapViewSetPropertiesRequest>().setZoomLevel(2));
-  frame();
-  publish(forView<MapViewZoomInRequest>());
+  publish(forView<MapViewSetPropertiesRequest>().setZoomLevel(5));
+  ASSERT_TRUE(comesTo([&] { return zoom() == 5; }));
+  publish(forView<MapViewSetPropertiesRequest>().setTransitionTime(0.3f));
+  for (int quickTap = 0; quickTap < 4; ++quickTap) {
+    publish(forView<MapViewZoomInRequest>());
+    if (quickTap % 2) frame();
+  }
   EXPECT_TRUE(comesTo([&] { return zoom() == 1; }));
+  publish(forView<MapViewSetPropertiesRequest>().setTransitionTime(0));
 
   publish(forView<MapViewFollowVehicleRequest>());
   for (const Spot spot : {Spot{500, 500}, Spot{540, 500}}) {
@@ -138,6 +143,28 @@ TEST_F(Views, APreferredZoomLimitsThatOfARegion) {
     publish(region.setPreferHighZoom(test.prefersHigh).setPreferredZoomLevel(test.preferred));
     EXPECT_TRUE(comesTo([&] { return zoom() >= test.least && zoom() <= test.most; }))
         << &test - cases;
+  }
+}
+
+TEST_F(Views, ARegionIsFittedIntoAViewThatHasJustBeenTurned) {
+  publish(forView<MapViewResizeRequest>().setWidth(side).setHeight(side / 2));
+  auto region = forView<MapViewLookAtRegionRequest>();
+  region.setLatitudeDelta(0.01).setLongitudeDelta(0.01).setPreferredZoomLevel(9);
+  Spot middle{0, 0};
+  for (const bool hasPreference : {false, true}) {
+    for (const auto orientation :
+         {VIEW_ORIENTATION_LANDSCAPE_LEFT, VIEW_ORIENTATION_PORTRAIT_BOTTOM}) {
+      frame();
+      publish(forView<MapViewSetPropertiesRequest>().setOrientation(orientation));
+      middle.east += 500;
+      region.setLocation(locationOf(middle));
+      if (hasPreference) region.setPreferHighZoom(true);
+      publish(region);
+      frame();
+      const Spot seen = seenAt(side / 2.f, side / 4.f);
+      EXPECT_NEAR(seen.east, middle.east, 20) << hasPreference << orientation;
+      EXPECT_NEAR(seen.north, middle.north, 20) << hasPreference << orientation;
+    }
   }
 }
 
@@ -220,6 +247,63 @@ TEST_F(Views, ARouteShowsWithItsArrowUntilTheNavigationStops) {
   EXPECT_TRUE(shows(routeColor, 200)) << "a route that is only highlighted, once routes change";
   publish(StopNavigationRequest());
   EXPECT_TRUE(loses(routeColor));
+}
+
+TEST_F(Views, AnArrowMayBeAskedForBeforeItsRouteAndGoesWithIt) {
+  auto nextTurn = forView<MapViewEnableTurnArrowsRequest>().setRouteName("7");
+  publish(nextTurn.appendSegmentIndexes(1));
+  displayRoute();
+  startNavigation();
+  EXPECT_TRUE(shows(turnArrow));
+  startNavigation();  // as whenever more of the route comes
+  for (int frames = 0; frames < 5; ++frames) frame();
+  EXPECT_TRUE(shows(turnArrow));
+
+  publish(StopNavigationRequest());
+  ASSERT_TRUE(loses(routeColor));
+  startNavigation();
+  EXPECT_TRUE(shows(routeColor, 200));
+  EXPECT_EQ(pixelsOf(turnArrow), 0);
+}
+
+TEST_F(Views, EachShowsWhatIsAskedOfItAlone) {
+  startNavigation();
+  displayRoute();
+  ASSERT_TRUE(shows(routeColor, 200));
+  const int routePixels = pixelsOf(routeColor);
+
+  // In the lower left corner, with the settings that the first was opened with.
+  constexpr int insetSide = 100;
+  publish(MapViewOpenRequest()
+              .setViewName("inset")
+              .setWidth(insetSide)
+              .setHeight(insetSide)
+              .setDotsPerInch(160));
+  publish(
+      MapViewSetPropertiesRequest().setViewName("inset").setVerticalOffset(0.3f).setZoomLevel(2));
+  const auto pixelsInInset = [&](Rgba color) {
+    const Picture seen = surface.picture();
+    int count = 0;
+    for (int y = side - insetSide; y < side; ++y)
+      for (int x = 0; x < insetSide; ++x) count += seen.at(x, y).isNear(color, 24);
+    return count;
+  };
+  ASSERT_TRUE(comesTo([&] { return pixelsInInset(highway) >= insetSide; }));
+  publish(MapViewSetPropertiesRequest().setViewName("inset").setZoomLevel(6));
+  ASSERT_TRUE(comesTo([&] { return zoom("inset") == 6; }));
+  auto lookAtRoute = MapViewLookAtRoutesRequest().setViewName("inset").setMargin(0.2f);
+  publish(lookAtRoute.appendRouteNames("7"));
+  EXPECT_TRUE(comesTo([&] { return zoom("inset") < 4; }));
+  EXPECT_EQ(pixelsInInset(routeColor), 0);
+  EXPECT_EQ(pixelsOf(routeColor), routePixels);
+  EXPECT_TRUE(looksAt({0, 0}));
+
+  auto request = MapViewDisplayRoutesRequest().setViewName("inset");
+  publish(request.appendRouteNames("7"));
+  EXPECT_TRUE(comesTo([&] { return pixelsInInset(routeColor) > 50; }));
+  displayRoute("none");
+  EXPECT_TRUE(comesTo([&] { return pixelsOf(routeColor) == pixelsInInset(routeColor); }));
+  EXPECT_GT(pixelsInInset(routeColor), 50);
 }
 
 TEST_F(Views, ScreenshotsAndResizesAreAnsweredByTheNextFrame) {

@@ -124,6 +124,8 @@ TEST_F(Resources, ComeFromFilesAndServersOrEndWithTheirReason) {
   support::writeFile(folder.path("file"), "bytes");
   support::writeFile(folder.path("empty"), "");
   server.serve("/file", HttpReply{"bytes"});
+  for (const int status : {408, 410, 429, 503})
+    server.serve("/" + std::to_string(status), HttpReply{.status = status});
   server.serve("/moved", HttpReply{.status = 302});
   server.serve("/same", HttpReply{.status = 304});
   server.misbehave(Fault::Drop, "/dropped");
@@ -132,6 +134,8 @@ TEST_F(Resources, ComeFromFilesAndServersOrEndWithTheirReason) {
       {folder.path("none"), notFound, ""},      {folder.path(), notFound, ""},
       {server.url("/file"), complete, "bytes"}, {server.url("/none"), notFound, ""},
       {server.url("/moved"), fail, ""},         {server.url("/same"), fail, ""},
+      {server.url("/408"), fail, ""},           {server.url("/410"), notFound, ""},
+      {server.url("/429"), fail, ""},           {server.url("/503"), fail, ""},
       {server.url("/dropped"), fail, ""},       {"file://" + folder.path("file"), fail, ""}};
   for (const auto& [name, result, bytes] : cases) {
     const auto request = ask(name);
@@ -237,10 +241,14 @@ TEST(Rasters, AreNamedAsTheirServersWant) {
 }
 
 TEST(Imagery, FollowsTheMetadataWhereThatMakesSense) {
-  support::StandInServer server;
-  server.serve("/REST/v1/Imagery/Metadata/Aerial", HttpReply{R"({"resourceSets": [{"resources": [{
+  const HttpReply metadata{R"({"resourceSets": [{"resources": [{
       "imageUrl": "http://{subdomain}/{quadkey}?{token}{culture}", "imageWidth": 0,
-      "imageHeight": 1e12, "zoomMax": 11, "imageUrlSubdomains": []}]}]})"});
+      "imageHeight": 1e12, "zoomMax": 11, "imageUrlSubdomains": []}]}]})"};
+  std::atomic<int> requests = 0;
+  support::StandInServer server;
+  server.serve("/REST/v1/Imagery/Metadata/Aerial", [&](const auto&) {
+    return requests++ == 0 ? HttpReply{.status = 503} : metadata;  // it is asked again
+  });
   QzBingTileProvider provider(QzMapRasterTileData::eAerial, server.url(), "K");
   for (int tries = 0; tries < patienceMs; ++tries) {
     RasterTile tile;

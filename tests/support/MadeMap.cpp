@@ -85,6 +85,8 @@ void addPoints(Request& request, void (Request::*add)(double, double, double), c
   for (const Spot spot : line) (request.*add)(spot.latitude(), spot.longitude(), 0);
 }
 
+constexpr eQzMapLayer placeLayer = 0;
+
 void addIcons(QzMapAnnotationData& request, const std::vector<MadeMap::Icon>& icons,
               std::optional<eQzMapLayer> layer) {
   const QzMapTileId id = request.GetTileId();
@@ -95,6 +97,7 @@ void addIcons(QzMapAnnotationData& request, const std::vector<MadeMap::Icon>& ic
     params.SetLatitudeLongitude(icon.spot.latitude(), icon.spot.longitude());
     params.SetText(icon.text);
     if (layer) params.SetAnnotationLayer(*layer);
+    if (icon.style.starts_with("poi_annotations.")) params.SetAnnotationLayer(placeLayer);
     request.CreateAnnotation(params, std::make_shared<QzMapPickable>(icon.id));
   }
 }

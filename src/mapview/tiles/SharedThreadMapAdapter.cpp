@@ -28,10 +28,8 @@ void SharedThreadMapAdapter::RequestVectorMapTile(const VectorMapTileRequest& re
   const Key key = keyOf(request);
   if (tileSize_ == 0) tileSize_ = request.GetTileId().BaseTileSize();
   log("RequestVectorMapTile", key);
-  Pending::node_type replaced;
   const std::lock_guard lock(mutex_);
-  replaced = pending_.extract(key);
-  pending_.emplace(key, request);
+  pending_[key].push_back(request);
   broadcast(GetMapTile{{key.second}, key.first});
 }
 
@@ -40,17 +38,18 @@ void SharedThreadMapAdapter::CancelVectorMapRequest(const VectorMapTileRequest& 
   log("CancelVectorMapRequest", key);
   const std::lock_guard lock(mutex_);
   jobs_.remove_if([&](const auto& job) { return job.first == request; });
-  const auto waiting = pending_.find(key);
-  if (waiting != pending_.end() && waiting->second != request)
-    return;  // a newer one wants the tile
-  pending_.erase(key);
+  if (const auto waiting = pending_.find(key); waiting != pending_.end()) {
+    std::erase(waiting->second, request);
+    if (!waiting->second.empty()) return;  // others want the tile
+    pending_.erase(waiting);
+  }
   broadcast(CancelMapTile{{key.second}, key.first});
 }
 
 void SharedThreadMapAdapter::CancelAllRequest(const Pending& pending) const {
   Common::Util::log_debug(tag, "CancelAllRequest()", true);
   std::map<int, std::vector<long long>> idsByZoom;
-  for (const auto& [key, request] : pending) idsByZoom[key.first].push_back(key.second);
+  for (const auto& [key, requests] : pending) idsByZoom[key.first].push_back(key.second);
   for (const auto& [zoom, ids] : idsByZoom) broadcast(CancelMapTile{ids, zoom});
 }
 
@@ -59,8 +58,10 @@ void SharedThreadMapAdapter::handle(const MapTileResponse& response) {
     const Key key(response.zoom, tile.tileId);
     log("Qz::Events::Internal::MapTileResponse", key);
     const std::lock_guard lock(mutex_);
-    if (auto waiting = pending_.extract(key)) {
-      jobs_.emplace_front(std::move(waiting.mapped()), tile);
+    auto waiting = pending_.extract(key);
+    if (!waiting) continue;
+    for (VectorMapTileRequest& request : waiting.mapped()) {
+      jobs_.emplace_front(std::move(request), tile);
       changed_.notify_one();
     }
   }
@@ -73,7 +74,9 @@ void SharedThreadMapAdapter::handle(const GetMapTileError& error) {
     std::unique_lock lock(mutex_);
     const auto waiting = pending_.extract(key);
     lock.unlock();
-    if (waiting) waiting.mapped().SetRequestResult(eQzMapRequestResult_Fail);
+    if (!waiting) continue;
+    for (const VectorMapTileRequest& request : waiting.mapped())
+      request.SetRequestResult(eQzMapRequestResult_Fail);
   }
 }
 

@@ -13,8 +13,9 @@
 namespace Qz::Maps {
 
 // Asks the tile sources over the bus for the renderer's vector tiles, and decodes the answers on
-// workers of its own, the newest first. A request that is cancelled, or replaced by another for its
-// tile, gets no result. Any thread may call it. It is made before the bus thread runs.
+// workers of its own, the newest first. Views ask for the same tile, each with a request of its
+// own, and one answer serves all that wait. A request that is cancelled gets no result. Any thread
+// may call it. It is made before the bus thread runs.
 class SharedThreadMapAdapter
     : public std::enable_shared_from_this<SharedThreadMapAdapter>,
       EventManager::EventHandlers<Events::Internal::MapTileResponse,
@@ -32,8 +33,8 @@ class SharedThreadMapAdapter
   void StopDataBuild();
 
  private:
-  using Key = std::pair<int, long long>;  // zoom and id
-  using Pending = std::map<Key, VectorMapTileRequest>;
+  using Key = std::pair<int, long long>;                             // zoom and id
+  using Pending = std::map<Key, std::vector<VectorMapTileRequest>>;  // none is empty
   using Jobs = std::list<std::pair<VectorMapTileRequest, Events::Internal::TileData>>;
 
   void handle(const Events::Internal::MapTileResponse& response) override;

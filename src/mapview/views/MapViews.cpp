@@ -33,19 +33,23 @@ OGLMapView* MapViews::getView(const std::string& name) {
 
 // ---- A view's life
 
+void MapViews::add(const Addition& addition, const IQzMapEngine::ConfPtr& config) {
+  const std::string& text = addition.text;
+  addition.isFile ? engine_.AddConfig(config, text)
+                  : engine_.AddConfig(config, std::vector<char>(text.begin(), text.end()));
+}
+
 // Gives what it has added, for the log.
 template <typename Items>
-std::string MapViews::addConfigurations(Items&& items) {
+std::string MapViews::addConfigurations(Items&& items, const IQzMapEngine::ConfPtr& config) {
   std::string added;
   for (const MapViewConfigObject& item : items) {
-    if (item.hasFile()) {
-      engine_.AddConfig(m_viewConfig, item.getFile());
-      added += " file:" + item.getFile();
-    } else if (item.hasContent()) {
-      const std::string& json = item.getContent();
-      engine_.AddConfig(m_viewConfig, std::vector<char>(json.begin(), json.end()));
-      added += join(" content:", json.size());
-    }
+    if (!item.hasFile() && !item.hasContent()) continue;
+    const Addition addition{item.hasFile(), item.hasFile() ? item.getFile() : item.getContent()};
+    add(addition, config);
+    added += addition.isFile ? " file:" + addition.text : join(" content:", addition.text.size());
+    std::erase(additions_, addition);  // the last one decides
+    additions_.push_back(addition);
   }
   return added;
 }
@@ -56,12 +60,15 @@ void MapViews::handle(const MapViewOpenRequest& request) {
     if (std::exchange(known->m_closed, false)) engine_.EnableView(known->m_view);
     return;
   }
-  const std::string added = addConfigurations(request.allConfigurations());
+  // One of its own, as it holds what a view shows, from its layers to its routes.
+  const IQzMapEngine::ConfPtr config = engine_.GetDefaultConfig();
+  for (const Addition& addition : additions_) add(addition, config);
+  const std::string added = addConfigurations(request.allConfigurations(), config);
   const SurfaceRect rect = rectOf(request);
-  const auto* view = engine_.CreateView(m_viewConfig, rect.x, rect.y, rect.width, rect.height,
+  const auto* view = engine_.CreateView(config, rect.x, rect.y, rect.width, rect.height,
                                         request.getDotsPerInch(), request.getViewScaleFactor());
   if (!view) return logFor(request, " bad params.");
-  m_views[request.getViewName()] = {view, rect, request.getViewScaleFactor()};
+  m_views[request.getViewName()] = {view, config, rect, request.getViewScaleFactor()};
 
   engine_.SetRenderingMode(view, eRenderingMode_2DNorthUp);
   engine_.SetInteractionMode(view, eInteractionMode_FollowVehicle);
@@ -96,7 +103,7 @@ void MapViews::handle(const MapViewResizeRequest& request, OGLMapView& view) {
 }
 
 void MapViews::handle(const MapViewChangeConfigRequest& request, OGLMapView& view) {
-  const std::string added = addConfigurations(request.allConfigFiles());
+  const std::string added = addConfigurations(request.allConfigFiles(), view.m_config);
   if (added.empty()) return;
   engine_.Notify(view.m_view, eEvent_ConfigChanged);
   logFor(request, " refresh map  with config:", added);
@@ -126,6 +133,7 @@ void MapViews::handle(const MapViewSetPropertiesRequest& request, OGLMapView& vi
   if (request.hasOrientation()) {
     const auto [orientation, name] = orientations[request.getOrientation() - 1];
     engine_.SetOrientation(view.m_view, orientation);
+    view.orientation = orientation;
     said << "Orientation:" << name;
   }
   setLayers(request, view, said);

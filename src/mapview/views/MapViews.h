@@ -24,7 +24,7 @@ struct MapPreferences {
 class MapViews {
  public:
   MapViews(IQzMapEngine& engine, MapPreferences& preferences)
-      : engine_(engine), preferences_(preferences), m_viewConfig(engine.GetDefaultConfig()) {}
+      : engine_(engine), preferences_(preferences) {}
 
   // Closed ones too. Null for an unknown name.
   OGLMapView* getView(const std::string& name);
@@ -91,6 +91,12 @@ class MapViews {
   struct ViewRect {
     uint32_t x, y, width, height;
   };
+  // To the built-in configuration: a file's name, or else a JSON text.
+  struct Addition {
+    bool isFile;
+    std::string text;
+    bool operator==(const Addition&) const = default;
+  };
   // At most one of the two is set.
   struct VisualAsset {
     IQzMapEngine::GraphicPtr m_graphic;
@@ -98,15 +104,16 @@ class MapViews {
     int m_imageWidth = 0, m_imageHeight = 0;
   };
 
+  void add(const Addition& addition, const IQzMapEngine::ConfPtr& config);
   template <typename Items>
-  std::string addConfigurations(Items&& items);
+  std::string addConfigurations(Items&& items, const IQzMapEngine::ConfPtr& config);
   void setLayers(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
   void setCamera(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
   void takeScreenshot(const Screenshot& wanted) const;
 
-  ViewRect fittingRect(const OGLMapView& view);
+  static ViewRect fittingRect(const OGLMapView& view, eOrientation orientation);
   void lookAtRegion(const OGLMapView& view, const Box& box);
   void stopFollowing(OGLMapView& view);
   template <typename Request>
@@ -129,7 +136,7 @@ class MapViews {
 
   IQzMapEngine& engine_;
   MapPreferences& preferences_;
-  const IQzMapEngine::ConfPtr m_viewConfig;   // all views share it
+  std::vector<Addition> additions_;  // to the configuration of any view: new ones start with them
   std::map<std::string, OGLMapView> m_views;  // none is ever removed
   std::map<std::string, VisualAsset> m_visualAssets;
   uint64_t lastPickableId_ = 5000;

@@ -23,9 +23,8 @@ std::string takeMargin(const Request& request, OGLMapView& view) {
 
 }  // namespace
 
-MapViews::ViewRect MapViews::fittingRect(const OGLMapView& view) {
+MapViews::ViewRect MapViews::fittingRect(const OGLMapView& view, eOrientation orientation) {
   auto width = static_cast<float>(view.rect.width), height = static_cast<float>(view.rect.height);
-  const eOrientation orientation = engine_.GetOrientation(view.m_view);
   if (orientation == eOrientation_LandscapeLeft || orientation == eOrientation_LandscapeRight)
     std::swap(width, height);
   const double x = width * view.m_margin, y = height * view.m_margin;
@@ -34,7 +33,7 @@ MapViews::ViewRect MapViews::fittingRect(const OGLMapView& view) {
 }
 
 void MapViews::lookAtRegion(const OGLMapView& view, const Box& box) {
-  const auto [x, y, width, height] = fittingRect(view);
+  const auto [x, y, width, height] = fittingRect(view, view.orientation);
   engine_.ShowRegion(view.m_view, box.north, box.west, box.south, box.east, x, y, width, height);
 }
 
@@ -69,7 +68,8 @@ void MapViews::handle(const MapViewLookAtRegionRequest& request, OGLMapView& vie
   const float limit = request.getPreferredZoomLevel();
   float zoom = limit;
   double centreLatitude = 0, centreLongitude = 0;
-  const auto [x, y, width, height] = fittingRect(view);
+  // The engine measures before it turns the view.
+  const auto [x, y, width, height] = fittingRect(view, engine_.GetOrientation(view.m_view));
   if (request.hasPreferHighZoom() &&
       engine_.CalcRegion(view.m_view, box.north, box.west, box.south, box.east, x, y, width, height,
                          zoom, centreLatitude, centreLongitude, false) &&
@@ -91,9 +91,10 @@ void MapViews::handle(const MapViewLookAtRoutesRequest& request, OGLMapView& vie
     said += " routes: ";
     for (int index = 0; index < request.routeNamesCount(); ++index)
       said += names.emplace_back(request.getRouteNames(index)) + ",";
-    const auto [x, y, width, height] = fittingRect(view);
+    if (view.m_routeIds.empty()) showRoutes(view, {});  // it has not loaded any
+    const auto [x, y, width, height] = fittingRect(view, view.orientation);
     engine_.ShowRegionForRoutes(view.m_view, names, x, y, width, height);
-    said += join("; orientation: ", engine_.GetOrientation(view.m_view), "; width: ", width + 2 * x,
+    said += join("; orientation: ", view.orientation, "; width: ", width + 2 * x,
                  " height:", height + 2 * y, "; ShowRegionForRoutes(): ", x, ',', y, ',', width,
                  ',', height, ';');
   }
@@ -166,10 +167,9 @@ void MapViews::frameDeviationIndicator() {
 
 template <typename Request>
 void MapViews::zoomBy(float levels, const Request& request, OGLMapView& view) {
-  const float zoom = engine_.GetZoomLevel(view.m_view);
-  engine_.SetZoomLevel(view.m_view, zoom + levels);
+  logFor(request, "  old zoom: ", engine_.GetZoomLevel(view.m_view));
+  engine_.ZoomBy(view.m_view, levels);
   view.m_frameAutoDeviationIndicator = false;
-  logFor(request, "  old zoom: ", zoom);
 }
 
 void MapViews::handle(const MapViewZoomInRequest& request, OGLMapView& view) {

@@ -45,9 +45,11 @@ struct OGLMapView {
   }
 
   const IQzMapEngine::View* m_view = nullptr;
+  IQzMapEngine::ConfPtr m_config;
   SurfaceRect rect;
   float m_viewScaleFactor = 1;
   bool m_closed = false;
+  eOrientation orientation = eOrientation_PortraitBottom;  // as last set; frames follow later
   float m_margin = 0;  // around a region that is fitted, as a share of the view's size
   bool m_followVehicle = false;
   bool m_showAutoDeviationIndicator = false;

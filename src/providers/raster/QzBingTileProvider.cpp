@@ -79,6 +79,8 @@ class QzBingTileProvider::Metadata : public QzMapResourceData {
 
   // Null until it has come.
   const Service* service() const { return isReady_ ? &service_ : nullptr; }
+  // Whether it is to be asked for again. The next call says no until that has failed too.
+  bool takeFailure() { return hasFailed_.exchange(false); }
 
   void SetRequestResult(eQzMapRequestResult result) override {
     const std::string text(GetResource().View());
@@ -88,12 +90,13 @@ class QzBingTileProvider::Metadata : public QzMapResourceData {
       isReady_ = true;
       QZ_LOG(topic, Info) << "Bing URL pattern: " << Qz::Url::urlForLog(service_.urlTemplate);
     }
+    hasFailed_ = !isReady_ && result != eQzMapRequestResult_NotFound;
     QzMapResourceData::SetRequestResult(result);
   }
 
  private:
   Service service_;
-  std::atomic<bool> isReady_ = false;
+  std::atomic<bool> isReady_ = false, hasFailed_ = false;
 };
 
 QzBingTileProvider::QzBingTileProvider(QzMapRasterTileData::eProviderType type,
@@ -112,7 +115,10 @@ void QzBingTileProvider::GetTilesFor(QzMapRasterTileData& tile, int bias) {
                          << " at zoom:" << zoom << " with bias:" << bias;
   if (!metadata_) return tile.SetRequestResult(eQzMapRequestResult_NotFound);
   const Service* service = metadata_->service();
-  if (!service) return tile.SetRequestResult(eQzMapRequestResult_Fail);
+  if (!service) {
+    if (metadata_->takeFailure()) loader_->Push(metadata_, 0);
+    return tile.SetRequestResult(eQzMapRequestResult_Fail);
+  }
   bias = std::max(bias, lowestBias);
   const ImageryGrid grid{levelOfZoom0 - zoom + bias, service->imageWidth, service->imageHeight};
   if (grid.level < service->zoomMin || grid.level > service->zoomMax)

@@ -5,8 +5,8 @@
 #include "providers/raster/QzTileProvider.h"
 #include "providers/resources/QzThreadedUrlResourceLoader.h"
 
-// Aerial photos and road maps of the imagery service. It asks once, in the background, how the
-// service names its images; requests fail until that is known, and for good if it never is.
+// Aerial photos and road maps of the imagery service. It asks in the background how the service
+// names its images; requests fail until that is known, and each may ask again when that has failed.
 class QzBingTileProvider : public QzTileProvider {
  public:
   QzBingTileProvider(QzMapRasterTileData::eProviderType type, const std::string& address,

@@ -10,7 +10,12 @@ namespace {
 
 constexpr size_t largestResource = 64 << 20;
 constexpr int64_t usualLifeSeconds = 1800;
-constexpr long notModified = 304;
+constexpr long notModified = 304, requestTimeout = 408, tooManyRequests = 429;
+
+// Whether the server may well have the resource, and can't give it just now.
+bool isPassingTrouble(long status) {
+  return status >= 500 || status == requestTimeout || status == tooManyRequests;
+}
 
 // Nothing when the reply is not to be kept.
 std::optional<int64_t> lifeSecondsOf(const std::vector<std::string>& headers) {
@@ -52,9 +57,9 @@ struct Load {
     std::vector<std::string> headers;
     const auto code = worker.url.Get(name(), body, headers, ifModifiedSince, {}, largestResource);
     if (code == QzUrl::CANCELED) return std::nullopt;
-    if (code == QzUrl::HTTP_ERROR) return eQzMapRequestResult_NotFound;
     long status = 0;
-    if (code == QzUrl::OK) worker.url.ResponseCode(status);
+    if (code == QzUrl::OK || code == QzUrl::HTTP_ERROR) worker.url.ResponseCode(status);
+    if (code == QzUrl::HTTP_ERROR && !isPassingTrouble(status)) return eQzMapRequestResult_NotFound;
     if (status == notModified && ifModifiedSince != QzUrl::unconditionally) return GetFromCache();
     if (status / 100 != 2) return eQzMapRequestResult_Fail;
 

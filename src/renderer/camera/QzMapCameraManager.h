@@ -46,6 +46,7 @@ class QzMapCameraManager {
 
   // These start a blend.
   void SetZoom(float zoom);
+  void ZoomBy(float levels) { SetZoom(float(target_.zoom) + levels); }
   // Also centres the ground under a pixel, and returns the point then looked at.
   Qz::math::LatLonHeight SetZoom(float zoom, uint32_t x, uint32_t y);
   void SetLookAtPoint(const Point3d& point);

@@ -22,6 +22,9 @@ using Qz::engine::canvasTopic;
 
 namespace {
 
+// Of the icons of places of interest.
+constexpr eQzMapLayer placeLayer = 0;
+
 std::vector<QzMapCRC> readDrawGroups(const QzMapConf& conf, const std::string& key) {
   std::vector<QzMapCRC> groups;
   for (const auto& [index, name] : QzMapReadList<std::string>(conf, key)) groups.emplace_back(name);
@@ -37,6 +40,14 @@ std::vector<QzRenderable::eRenderable> readRenderOrder(const QzMapConf& conf) {
       QZ_LOG(canvasTopic(), Warning) << "Unknown name in the render order: " << name;
   }
   return order;
+}
+
+void retryFailures(const QzMapTilePtr& tile) {
+  for (int32_t i = 0; i < eTileDataTypeEnd; ++i) {
+    const auto kind = eTileDataType(i);
+    if (tile->GetTileDataState(kind) == QzMapTile::eFailed)
+      tile->SetTileDataState(kind, QzMapTile::eNeedsLoad);
+  }
 }
 
 AnnotationSearchResult hitOnGround(QzMapPickablePtr pickable) {
@@ -90,6 +101,8 @@ QzMapCanvas::QzMapCanvas(QzMapCanvasServices services, QzMapConfPtr conf,
   start.SetElevationMeters(0);
   vehicle_->SetPosition(start);
   viewing_->SetNameTest([this](const QuadCoord& tile) { return cull_.ShowsNamesOf(tile); });
+  annotations_.SetAnnotationLayerEnabled(placeLayer,
+                                         *conf_->GetParam<bool>("view.defaults.show_poi"));
 }
 
 QzMapCanvas::~QzMapCanvas() = default;
@@ -120,6 +133,8 @@ void QzMapCanvas::Notify(eEvent event) {
       return ReloadAnnotations(eAnnotationLayer_NoLayer);
     case eEvent_ClearBreadcrumbs:
       return breadcrumbs_->Clear();
+    case eEvent_NetworkReturned:
+      return viewing_->map(retryFailures);
     default:
       if (std::ranges::count(withoutEffect, event) == 0)
         QZ_LOG(canvasTopic(), Error) << "QzMapEngine::NotifyEngine: invalid client event!";
@@ -190,8 +205,10 @@ void QzMapCanvas::LookAt(double latitude, double longitude, float heading) {
 
 QzMapCameraManager::RegionFit QzMapCanvas::CalcRegion(const ShowRegionDesc& region,
                                                       bool fitAxes) const {
-  const double bottom =
-      double(cameraManager_->PublishedCamera().GetScreenHeight()) - region.y - region.height;
+  // As the fit, by the orientation that was set last: the camera itself may still be turning.
+  const Vec2f screen = cameraManager_->PublishedCamera().GetScreenSize();
+  const bool isLandscape = cameraManager_->GetOrientation() > eOrientation_PortraitTop;
+  const double bottom = double(isLandscape ? screen.x() : screen.y()) - region.y - region.height;
   return cameraManager_->CalcLookAtDiagonal(latLonToGlobalNoWrap(region.south, region.west, 0),
                                             latLonToGlobalNoWrap(region.north, region.east, 0),
                                             region.x, bottom, region.width, region.height, fitAxes);

@@ -216,28 +216,33 @@ void QzMapCanvasAnnotations::ClearAnnotationLayer(eQzMapLayer layer) {
 }
 
 void QzMapCanvasAnnotations::SetAnnotationLayerEnabled(eQzMapLayer layer, bool enabled) {
+  switchedLayers_[layer] = enabled;
   forEachKind(layers_, [&](auto& layers) {
     if (const auto found = layers.find(layer); found != layers.end())
       for (const auto& annotation : found->second) annotation->SetEnabled(enabled);
   });
 }
 
-QzMapCullObjects QzMapCanvasAnnotations::CullObjectsWithId(uint64_t id) const {
-  QzMapCullObjects objects;
+template <class Switch>
+void QzMapCanvasAnnotations::SwitchThoseWithId(uint64_t id, Switch change) const {
+  const auto changeIfMeant = [&](auto& target) {
+    const QzMapPickablePtr& pickable = target.GetPickable();
+    if (pickable && uint64_t(pickable->Id()) == id) change(target);
+  };
   cull_.ForEachPresentation([&](const QzMapPresentationPtr& presentation) {
-    const QzMapCullObjectPtr& object = presentation->CullObjectModel();
-    if (object->GetPickable() && uint64_t(object->GetPickable()->Id()) == id)
-      objects.push_back(object);
+    changeIfMeant(*presentation->CullObjectModel());
   });
-  return objects;
+  // These two kinds take no part in culling.
+  forEach(layers_.flat, changeIfMeant);
+  forEach(layers_.screen, changeIfMeant);
 }
 
 void QzMapCanvasAnnotations::UpdateAnnotationEnabled(uint64_t id, bool enabled) {
-  for (const auto& object : CullObjectsWithId(id)) object->SetEnabled(enabled);
+  SwitchThoseWithId(id, [&](auto& target) { target.SetEnabled(enabled); });
 }
 
 void QzMapCanvasAnnotations::UpdateAnnotationDrawMe(uint64_t id, bool drawMe) {
-  for (const auto& object : CullObjectsWithId(id)) object->SetDrawMe(drawMe);
+  SwitchThoseWithId(id, [&](auto& target) { target.SetDrawMe(drawMe); });
 }
 
 void QzMapCanvasAnnotations::UpdateAnnotation(const Updates& updates) {

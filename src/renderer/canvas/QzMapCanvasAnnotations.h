@@ -54,9 +54,10 @@ class QzMapCanvasAnnotations {
   void RemoveAnnotation(QzMapAnnotationId handle);
   void ClearAnnotationLayer(eQzMapLayer layer);
 
-  // For those that the layer holds now.
+  // For those that the layer holds now, and for the icons that tiles bring there from now on.
   void SetAnnotationLayerEnabled(eQzMapLayer layer, bool enabled);
-  // For all that take part in culling and have a pickable of this id, the icons of tiles included.
+  const std::map<eQzMapLayer, bool>& SwitchedLayers() const { return switchedLayers_; }
+  // For all that have a pickable of this id, the icons of tiles included.
   void UpdateAnnotationEnabled(uint64_t id, bool enabled);
   void UpdateAnnotationDrawMe(uint64_t id, bool drawMe);
   // An annotation that was made with a graphic keeps it; only the part that it shows changes.
@@ -91,11 +92,13 @@ class QzMapCanvasAnnotations {
   void Insert(eQzMapLayer layer, const std::shared_ptr<QzMapAnnotationScreen>& annotation);
   void Insert(eQzMapLayer layer, const std::shared_ptr<QzMapBillboardLabelBuilder>& annotation);
   void Forget(const QzMapAnnotation& annotation);
-  QzMapCullObjects CullObjectsWithId(uint64_t id) const;
+  template <class Switch>
+  void SwitchThoseWithId(uint64_t id, Switch change) const;
 
   const QzMapCanvasServices services_;
   const std::shared_ptr<IQzMapVehicle> vehicle_;
   QzMapCullSystem& cull_;
   QzMapAnnotationLayers layers_;
   std::map<const QzMapAnnotation*, Record> records_;  // of all in the layers
+  std::map<eQzMapLayer, bool> switchedLayers_;
 };

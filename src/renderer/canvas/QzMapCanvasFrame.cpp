@@ -91,6 +91,7 @@ void QzMapCanvas::Cull(float seconds) {
   frame.textTiles = QzMapCullFrame::TilesOf(GetRenderSet(eCriteriaLabels));
   frame.isTileVisible = [this](const QuadCoord& coord) { return viewing_->IsVisible(coord); };
   frame.layerShown[textIconLayer] = *show_.m_show3dText;
+  frame.tileLayerShown = annotations_.SwitchedLayers();
   frame.sceneOptimal = viewing_->HasOptimalTileSet();
   frame.trafficOptimal = viewing_->HasOptimalTrafficHighlightSet();
   if (*show_.m_showRoute) {

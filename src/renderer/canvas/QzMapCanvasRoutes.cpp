@@ -1,5 +1,7 @@
 #include "renderer/canvas/QzMapCanvasRoutes.h"
 
+#include <algorithm>
+
 QzMapCanvasRoutes::QzMapCanvasRoutes(Qz::Graphics::RenderInterfacePtr device,
                                      IQzMapProxyFactoryPtr proxies,
                                      std::shared_ptr<QzMapStyleParamsFactory> styles,
@@ -30,20 +32,53 @@ void QzMapCanvasRoutes::SetRouteEnabled(const Name& name, bool enabled) {
   for (const QzMapRoutePtr& route : Find(name)) route->SetVisibility(enabled);
 }
 
-void QzMapCanvasRoutes::SetTurnArrowEnabled(const Name& name, uint32_t index, bool enabled) {
-  for (const QzMapRoutePtr& route : Find(name))
-    enabled ? route->EnableArrow(index) : route->DisableArrow(index);
+// Turn arrows
+
+bool QzMapCanvasRoutes::ArrowSwitch::Covers(const ArrowSwitch& other) const {
+  return (!route || route == other.route) && (!index || index == other.index);
 }
 
-void QzMapCanvasRoutes::SetAllTurnArrowsEnabled(bool enabled) {
-  for (const QzMapRoutePtr& route : store_->GetRoutes())
-    enabled ? route->EnableAllArrows() : route->DisableAllArrows();
+void QzMapCanvasRoutes::ArrowSwitch::ApplyTo(QzMapRoute& target) const {
+  if (index)
+    enabled ? target.EnableArrow(*index) : target.DisableArrow(*index);
+  else
+    enabled ? target.EnableAllArrows() : target.DisableAllArrows();
+}
+
+void QzMapCanvasRoutes::SetArrows(ArrowSwitch wanted) {
+  const std::lock_guard lock(arrowMutex_);
+  for (const QzMapRoutePtr& route : Find(wanted.route)) {
+    wanted.ApplyTo(*route);
+    wanted.hasMetRoute = true;
+  }
+  std::erase_if(arrowSwitches_, [&](const auto& earlier) { return wanted.Covers(earlier); });
+  // An arrow starts disabled, so that needs no saying unless a wider switch says otherwise.
+  if (wanted.enabled || std::ranges::any_of(arrowSwitches_, [&](const auto& earlier) {
+        return earlier.Covers(wanted);
+      }))
+    arrowSwitches_.push_back(std::move(wanted));
 }
 
 void QzMapCanvasRoutes::AddRoute(const std::string& name, const QzMapArrowParams& arrowParams,
                                  const QzMapEdgesPtr& edges,
                                  const QzMapRoute::SegmentsPtr& segments,
                                  const Qz::math::Point3d& start, const Qz::math::Point3d& finish) {
-  store_->AddRoute(
-      std::make_shared<QzMapRoute>(device_, name, arrowParams, edges, segments, start, finish));
+  const auto route =
+      std::make_shared<QzMapRoute>(device_, name, arrowParams, edges, segments, start, finish);
+  const std::lock_guard lock(arrowMutex_);
+  for (ArrowSwitch& wanted : arrowSwitches_) {
+    if (wanted.route && wanted.route != name) continue;
+    wanted.ApplyTo(*route);
+    wanted.hasMetRoute = true;
+  }
+  store_->AddRoute(route);
+}
+
+// What was asked of a route goes with it: another may come under its name.
+void QzMapCanvasRoutes::CompleteRoute() {
+  store_->CompleteRoute();
+  const std::lock_guard lock(arrowMutex_);
+  std::erase_if(arrowSwitches_, [this](const ArrowSwitch& wanted) {
+    return wanted.route && wanted.hasMetRoute && Find(wanted.route).empty();
+  });
 }

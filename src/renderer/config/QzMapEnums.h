@@ -71,6 +71,7 @@ enum eEvent : int32_t {
   eEvent_ReloadAnnotations = 8,
   eEvent_ClearBreadcrumbs = 9,
   eEvent_RecoverGlyphs = 10,
+  eEvent_NetworkReturned = 12,  // what failed is asked for at once
 };
 
 enum eTouchEvent : int32_t { eTouchEvent_Begin = 0, eTouchEvent_Move = 1, eTouchEvent_End = 2 };

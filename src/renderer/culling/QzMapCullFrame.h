@@ -44,8 +44,8 @@ struct QzMapCullFrame {
   std::optional<Tiles> textTiles;
   // Whether a tile is in view; asked only when both sets are missing.
   std::function<bool(const Qz::math::QuadCoord&)> isTileVisible;
-  // A layer that is not named is shown.
-  std::map<eQzMapLayer, bool> layerShown;
+  // A layer that is not named is shown. The second is for the icons of tiles alone.
+  std::map<eQzMapLayer, bool> layerShown, tileLayerShown;
   // Whether the best tiles for the camera are there, and their traffic.
   bool sceneOptimal = false;
   bool trafficOptimal = false;

@@ -51,11 +51,16 @@ bool isNameOfTile(const QzMapCullObject& object) {
          !object.GetSuperGroupParams();
 }
 
+bool isShown(const std::map<eQzMapLayer, bool>& switches, const QzMapCullObject& object) {
+  const auto layer = switches.find(object.GetAnnotationLayer());
+  return layer == switches.end() || layer->second;
+}
+
 bool inScene(const QzMapCullObject& object, const QzMapCullFrame& frame) {
-  const auto layer = frame.layerShown.find(object.GetAnnotationLayer());
-  if ((layer != frame.layerShown.end() && !layer->second) || !object.IsEnabled()) return false;
+  if (!isShown(frame.layerShown, object) || !object.IsEnabled()) return false;
   const auto& tile = object.IsTileSpecific();
   if (!tile) return true;
+  if (!isShown(frame.tileLayerShown, object)) return false;
   if (!frame.sceneTiles && !frame.textTiles)
     return frame.isTileVisible && frame.isTileVisible(*tile);
   return holds(frame.sceneTiles, *tile) || (isNameOfTile(object) && holds(frame.textTiles, *tile));
@@ -204,9 +209,9 @@ void QzMapCullSystem::Update(const QzMapCullFrame& frame) {
 void QzMapCullSystem::HarvestTiles(const QzMapCullFrame& frame) {
   for (const auto& [coord, tile] : *frame.sceneTiles) {
     const QzMapCullFrame::Tiles over = tilesOver(coord, *frame.sceneTiles);
-    Harvest(tile->GetBillboardLabelCullObjects(), coord, over);
-    Harvest(tile->GetBillboardIconCullObjects(), coord, over);
-    if (DropOldFlatLabels(*tile)) Harvest(tile->GetFlatLabelCullObjects(), coord, over);
+    Harvest(tile->GetBillboardLabelCullObjects(), coord, frame, over);
+    Harvest(tile->GetBillboardIconCullObjects(), coord, frame, over);
+    if (DropOldFlatLabels(*tile)) Harvest(tile->GetFlatLabelCullObjects(), coord, frame, over);
   }
   if (!frame.textTiles) return;
   for (const auto& [coord, tile] : *frame.textTiles) {
@@ -217,13 +222,15 @@ void QzMapCullSystem::HarvestTiles(const QzMapCullFrame& frame) {
 
 // The tiles over it have the same icons, which must not gather with its own.
 void QzMapCullSystem::Harvest(const QzMapCullObjects& objects, const QuadCoord& tile,
-                              const QzMapCullFrame::Tiles& over) {
+                              const QzMapCullFrame& frame, const QzMapCullFrame::Tiles& over) {
   for (const QzMapCullObjectPtr& object : objects) {
     if (!object) continue;
     if (!over.empty() && object->GetSuperGroupParams() && isUnder(over, object->GetPositionDM5()))
       continue;
     const auto known = byObject_.find(object.get());
-    if (known == byObject_.end() && !FitsProjection(*object)) continue;
+    if (known == byObject_.end() &&
+        !(FitsProjection(*object) && isShown(frame.tileLayerShown, *object)))
+      continue;
     Entry& entry = known != byObject_.end()
                        ? *known->second
                        : Register(std::make_shared<Presentation>(object), Source::Tile);

@@ -122,7 +122,7 @@ class QzMapCullSystem {
   // The steps of a frame.
   void HarvestTiles(const QzMapCullFrame& frame);
   void Harvest(const QzMapCullObjects& objects, const Qz::math::QuadCoord& tile,
-               const QzMapCullFrame::Tiles& over);
+               const QzMapCullFrame& frame, const QzMapCullFrame::Tiles& over);
   bool DropOldFlatLabels(IQzMapCullTile& tile);
   void UpdateObjects(const QzMapCullFrame& frame, float seconds);
   void PruneGroupIcons();

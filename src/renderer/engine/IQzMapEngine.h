@@ -165,6 +165,8 @@ class IQzMapEngine {
   // Also centres the ground under a pixel, and tells where that is. At once, on the drawing thread.
   virtual bool SetZoomLevel(const View* view, float zoom, uint32_t x, uint32_t y, double& latitude,
                             double& longitude) = 0;
+  // From the zoom that the camera is heading for, so that quick steps add up.
+  virtual bool ZoomBy(const View* view, float levels) = 0;
   virtual float GetZoomLevel(const View* view) = 0;
   virtual bool BeginSmoothZoomIn(const View* view) = 0;
   virtual bool BeginSmoothZoomOut(const View* view) = 0;

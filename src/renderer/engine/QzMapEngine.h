@@ -77,6 +77,7 @@ class QzMapEngine final : public IQzMapEngine {
   bool SetZoomLevel(const View* view, float zoom) override;
   bool SetZoomLevel(const View* view, float zoom, uint32_t x, uint32_t y, double& latitude,
                     double& longitude) override;
+  bool ZoomBy(const View* view, float levels) override;
   float GetZoomLevel(const View* view) override;
   bool BeginSmoothZoomIn(const View* view) override;
   bool BeginSmoothZoomOut(const View* view) override;

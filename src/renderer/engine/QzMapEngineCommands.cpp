@@ -155,6 +155,9 @@ bool QzMapEngine::LookAt(const View* view, double latitude, double longitude, fl
 bool QzMapEngine::SetZoomLevel(const View* view, float zoom) {
   return Queue(view, [zoom](Canvas& canvas) { canvas.CameraManager()->SetZoom(zoom); });
 }
+bool QzMapEngine::ZoomBy(const View* view, float levels) {
+  return Queue(view, call(&Camera::ZoomBy, levels));
+}
 bool QzMapEngine::BeginSmoothZoomIn(const View* view) {
   return Queue(view, call(&Camera::BeginSmoothZoomIn));
 }

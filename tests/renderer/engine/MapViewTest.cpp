@@ -201,6 +201,8 @@ TEST(MapView, ShowsSwitchesFitsAndReplacesRoutes) {
   engine.DisableRoute(map.view, "b");
   EXPECT_GT(map.settle().count(turnArrow), 10);
   EXPECT_THAT(map.colorAt({1150, 600}), looksLike(ground));
+  engine.Notify(eEvent_ReloadRoutes);
+  EXPECT_GT(map.settle().count(turnArrow), 10);
 
   map.data->routes = {{"b", "default", {{{1000, 300}, {1300, 300}}}}};
   engine.ReloadRoute(map.view, "b");
@@ -279,6 +281,33 @@ TEST(MapView, SwitchesIncidentsByGroupAndDropsThoseThatWaitAtAReload) {
   EXPECT_EQ(map.settle().count(red), 0);
   engine.EnableAnnotationByGroup(map.view, "traffic_annotation");
   EXPECT_GT(map.settle().count(red), 100);
+}
+
+TEST(MapView, SwitchesTheIconsOfALayerThatTilesBringWheneverTheyCome) {
+  DrawnMap map({.viewJson = R"({"view": {"defaults": {"show_poi": false}},
+                                "traffic_annotation": {"default": {"icon_y": 20}}})"});
+  IQzMapEngine& engine = *map.engine;
+  map.data->resources->files = {{"textures/traffic1.png", imageFile(red)},
+                                {"textures/poi.png", imageFile(blue)}};
+  map.data->incidents = {{"traffic_annotation.default", {0, 0}}};
+  map.data->icons = {{"poi_annotations.default", {90, 0}}};
+  constexpr eQzMapLayer places = 0, incidents = 2;
+  engine.DisableAnnotationLayer(map.view, incidents);
+  EXPECT_EQ(map.settle().count(ground), 256 * 256);
+
+  // What the host adds there starts in its own state.
+  auto own = square(map, eAnnotationType_Sprite, {-90, 0});
+  own.SetAnnotationLayer(incidents);
+  engine.CreateAnnotation(map.view, own, map.graphic(green), nullptr);
+  EXPECT_GT(map.settle().count(green), 100);
+
+  engine.EnableAnnotationLayer(map.view, incidents);
+  engine.EnableAnnotationLayer(map.view, places);
+  const Picture all = map.settle();
+  EXPECT_GT(all.count(red), 100);
+  EXPECT_GT(all.count(blue), 100);
+  engine.DisableAnnotationLayer(map.view, incidents);
+  EXPECT_EQ(map.settle().count(red), 0);
 }
 
 TEST(MapView, TravelsAlongARoute) {
@@ -395,6 +424,8 @@ TEST(Annotations, AreSwitchedAndGivenNewIconsByTheIdOfTheirPickable) {
   engine.CreateAnnotation(map.view, square(map, eAnnotationType_Sprite, {0, 0}), map.graphic(green),
                           pickable(7));
   map.data->icons.push_back({"poi_annotations.default", {90, 0}, "", 7});
+  for (const auto type : {eAnnotationType_Screen, eAnnotationType_2D})
+    engine.CreateAnnotation(map.view, square(map, type, {0, 90}), map.graphic(green), pickable(7));
   map.settle();
   EXPECT_THAT(map.colorAt({-90, 0}), looksLike(red));
 
@@ -405,6 +436,10 @@ TEST(Annotations, AreSwitchedAndGivenNewIconsByTheIdOfTheirPickable) {
   EXPECT_THAT(map.colorAt({0, 0}), looksLike(green));
 
   engine.HideAnnotation(map.view, 7);
+  EXPECT_EQ(map.settle().count(ground), 256 * 256);
+  engine.UnhideAnnotation(map.view, 7);
+  EXPECT_GT(map.settle().count(green), 3 * 200);
+  engine.DisableAnnotation(map.view, 7);
   EXPECT_EQ(map.settle().count(ground), 256 * 256);
 }
 
