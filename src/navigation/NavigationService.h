@@ -181,9 +181,8 @@ class NavigationService final
   template <typename Error>
   void forwardError(OpenRequests::Kinds kinds, const Error& error, const char* name);
   template <typename Cancel>
-  void withdraw(const Cancel& cancel, OpenRequest::Kind kind, SessionState stateWhileOpen);
-  template <typename Cancel>
-  void passOn(const Cancel& cancel, const OpenRequest& request);
+  bool withdraw(const Cancel& cancel, OpenRequest::Kind kind);
+  void leaveSession(SessionState stateWhileOpen);
   void endSession();
   void StopNavigation(bool stoppedByUser);
 

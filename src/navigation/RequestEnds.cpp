@@ -20,15 +20,6 @@ std::optional<std::string> textOf(const Error& error) {
   return valueIf(error.hasErrorString(), error.getErrorString());
 }
 
-// A cancel counts when it has an id, whichever that is, unless we sent it.
-template <typename Cancel>
-bool counts(const Cancel& cancel, const char* name) {
-  if (OpenRequests::isOurs(cancel.getRequestId())) return false;
-  debug("Receive Client::", name,
-        " requestId=", cancel.hasRequestId() ? std::to_string(cancel.getRequestId()) : "none");
-  return cancel.hasRequestId();
-}
-
 }  // namespace
 
 // ---- Errors
@@ -100,45 +91,44 @@ void NavigationService::handle(const Internal::NavigationDeviationError& error) 
     ServiceLog::error("No matched request for the response: Internal:::NavigationDeviationError");
 }
 
-// ---- Cancels. The data layer hears them itself.
+// ---- Cancels. The data layer hears them itself, but knows a request without an id by one of ours.
 
-// But it knows a request without an id by one of ours. With metadata, the event stays in the core.
+// A cancel counts when it has an id, whichever that is, unless we sent it.
 template <typename Cancel>
-void NavigationService::passOn(const Cancel&, const OpenRequest& request) {
-  if (request.id == request.hostId) return;
-  EventManager::EventMetadata metadata;
-  broadcast(Cancel().setRequestId(request.id), metadata);
+bool NavigationService::withdraw(const Cancel& cancel, OpenRequest::Kind kind) {
+  if (requests_.isOurs(cancel.getRequestId())) return false;
+  debug("Receive Client::", cancel.getClassName(),
+        " requestId=", cancel.hasRequestId() ? std::to_string(cancel.getRequestId()) : "none");
+  if (!cancel.hasRequestId()) return false;
+  for (const OpenRequest& request : requests_.abandon({kind})) {
+    EventManager::EventMetadata seenByBus;  // so it isn't sent to the host
+    if (request.id != request.hostId) broadcast(Cancel().setRequestId(request.id), seenByBus);
+  }
+  return true;
 }
 
 // The session ends with the request that opened it, unless a drive or another request needs it.
-template <typename Cancel>
-void NavigationService::withdraw(const Cancel& cancel, OpenRequest::Kind kind,
-                                 SessionState stateWhileOpen) {
-  for (const OpenRequest& request : requests_.abandon({kind})) passOn(cancel, request);
+void NavigationService::leaveSession(SessionState stateWhileOpen) {
   if (m_sessionState != stateWhileOpen) return;
   m_sessionState = SessionIdle;
   m_sessionActive = hasRoute_ || !requests_.isEmpty();
 }
 
 void NavigationService::handle(const Public::CancelRoutePlanRequest& cancel) {
-  if (counts(cancel, "CancelRoutePlanRequest"))
-    withdraw(cancel, OpenRequest::RoutePlan, SessionPlanningRoute);
+  if (withdraw(cancel, OpenRequest::RoutePlan)) leaveSession(SessionPlanningRoute);
 }
 
 void NavigationService::handle(const Public::CancelStartNavigationRequest& cancel) {
-  if (counts(cancel, "CancelStartNavigationRequest"))
-    withdraw(cancel, OpenRequest::StartNavigation, SessionStartingNavigation);
+  if (withdraw(cancel, OpenRequest::StartNavigation)) leaveSession(SessionStartingNavigation);
 }
 
 void NavigationService::handle(const Public::CancelNavigateUsingRouteRequest& cancel) {
-  if (!counts(cancel, "CancelNavigateUsingRouteRequest")) return;
-  if (const auto request = requests_.close({OpenRequest::UsingRoute})) passOn(cancel, *request);
-  if (m_sessionState == SessionRequestingRoute) m_sessionState = SessionRouteReady;
+  if (withdraw(cancel, OpenRequest::UsingRoute) && m_sessionState == SessionRequestingRoute)
+    m_sessionState = SessionRouteReady;
 }
 
 void NavigationService::handle(const Public::CancelAvoidIncidentAheadRequest& cancel) {
-  if (!counts(cancel, "CancelAvoidIncidentAheadRequest")) return;
-  if (const auto request = requests_.close({OpenRequest::AvoidIncident})) passOn(cancel, *request);
+  withdraw(cancel, OpenRequest::AvoidIncident);
 }
 
 // ---- Stops

@@ -129,6 +129,7 @@ void NavigationService::handle(const Internal::DeciRerouteResponse& answer) {
         Public::CheckForBetterRouteError().setError(Public::NAVIGATION_ERROR_CODE_NO_BETTER_ROUTE));
   }
   debug("CheckForBetterRoute: Get BetterRoute/Setting Start End");
+  if (isDriving_) trip_.set(drivenTrip_.get());  // these lead there, whatever was planned since
   Public::CheckForBetterRouteResponse response;
   for (const Internal::RouteSummary& route : plan.allRoutes()) {
     Public::RouteSummary summary;

@@ -73,10 +73,10 @@ void LocalAdapter::SendRequestToMicro(const Request<Public::StopNavigationReques
     engine->executors[SERVICE_ROUTING]->makeWay(std::not_fn(isA<MicroEtaRequest>));
 }
 
-// Whatever kind of route request has that id.
+// Whatever kind of route request has that id. Reroutes have 0, and only a stop ends them.
 template <typename Cancel>
 void LocalAdapter::cancelRouteRequest(const Cancel& event) {
-  if (const auto engine = running(); engine && event.hasRequestId())
+  if (const auto engine = running(); engine && event.getRequestId() != 0)
     engine->executors[SERVICE_ROUTING]->CancelRequest(event.getRequestId());
 }
 

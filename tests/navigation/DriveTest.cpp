@@ -200,15 +200,22 @@ TEST_F(Drive, APlanOnTheWayChangesTheDestinationOnlyWhenItIsDriven) {
   elsewhere.mutableNav().setIsStaticNavigation(true).mutableWaypoints(0).setName("Shop");
   outcome<RoutePlanResponse>(elsewhere, planAnswer(2));
   EXPECT_EQ(outcome<RouteSummaryError>(RouteSummaryRequest().setRouteName("2")).getError(), 3);
-  EXPECT_EQ(outcome<Internal::DynamicMinimizeDelay>(CheckForBetterRouteRequest()).getRoutePathId(),
-            "1");
+  const auto check = outcome<Internal::DynamicMinimizeDelay>(CheckForBetterRouteRequest());
+  EXPECT_EQ(check.getRoutePathId(), "1");
+  auto offer =
+      Internal::DeciRerouteResponse().setReqId(check.getReqId()).setRoutePlan(planAnswer(0));
+  offer.mutableRoutePlan().mutableRoutes(0).addRoute();
+  const auto choice = NavigateUsingRouteRequest().setRequestId(3).setRouteName("2");
+  const auto better = outcome<Internal::NavigateUsingRoute>(offer, choice);
+  EXPECT_EQ(better.getNav().getWaypoints(0).getName(), "Home");
+  EXPECT_GT(better.locationsCount(), 0);
+  send(CancelNavigateUsingRouteRequest().setRequestId(3));
   driveTo(1150);
   EXPECT_EQ(reroutes.seen.at(0).getNav().getWaypoints(0).getName(), "Home");
   EXPECT_EQ(statuses.seen.back().getDestination().getName(), "Home");
 
   elsewhere.mutableNav().clearIsStaticNavigation();
   outcome<RoutePlanResponse>(elsewhere, planAnswer(2));
-  const auto choice = NavigateUsingRouteRequest().setRequestId(3).setRouteName("2");
   EXPECT_EQ(outcome<NavigationStatus>(choice).getDestination().getName(), "Shop");
   outcome<NavigateUsingRouteResponse>(serverAnswer(3, overC.event()));
   driveTo(1200);

@@ -193,7 +193,7 @@ TEST_F(Requests, AStartRightBehindAStopSurvivesIt) {
   EXPECT_EQ(outcome<StartNavigationResponse>(serverAnswer(2, overC.event())).getRouteName(), "2");
 }
 
-TEST_F(Requests, TheRouteOfACancelledStartIsDroppedAndTheDriveGoesOn) {
+TEST_F(Requests, TheRouteOfACancelledRequestIsDroppedAndTheDriveGoesOn) {
   locate();
   send(start(1), deviceAnswer(1, overB, 0, 1));
   send(start(2), CancelStartNavigationRequest());  // without an id it doesn't count
@@ -203,6 +203,9 @@ TEST_F(Requests, TheRouteOfACancelledStartIsDroppedAndTheDriveGoesOn) {
 
   send(CancelStartNavigationRequest().setRequestId(9), serverAnswer(2, overC.event()),
        deviceAnswer(1, overB, 1, 2));
+  send(along(4, "2"), CancelNavigateUsingRouteRequest().setRequestId(4),
+       serverAnswer(4, overC.event()));
+  send(avoid(5), CancelAvoidIncidentAheadRequest().setRequestId(5), serverAnswer(5, overC.event()));
   const auto summary = outcome<RouteSummaryResponse>(RouteSummaryRequest());
   EXPECT_EQ(summary.getRouteName(), "1");
   EXPECT_TRUE(summary.getIsFinished());

@@ -182,6 +182,7 @@ TEST_F(Routes, OnlyWhatIsCancelledOrReplacedStaysSilent) {
   };
   EXPECT_THAT(outcomes(Public::CancelStartNavigationRequest().setRequestId(2)),
               ElementsAre("result", "none", "result", "result"));
+  EXPECT_THAT(outcomes(Public::CancelRoutePlanRequest().setRequestId(0)), testing::Each("result"));
   EXPECT_THAT(outcomes(Public::StopNavigationRequest()),
               ElementsAre("none", "none", "none", "error"));
   EXPECT_THAT(outcomes(plan), ElementsAre("none", "result", "result", "error"));

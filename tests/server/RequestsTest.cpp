@@ -321,6 +321,9 @@ TEST_F(Requests, ACancelFindsTheFirstRequestOfItsIdInItsTable) {
   auto address = ask<AutocompleteAddress>("Req {RequestId: 2}").send();
   auto detour = ask<AvoidIncidentAhead>("RequestId: 3").send();
   auto chosen = ask<NavigateUsingRoute>("PathId: '7' RequestId: 4").send();
+  auto wayBack = ask<Reroute>(reroute).send();  // without an id
+  tell<Public::CancelRoutePlanRequest>("RequestId: 0");
+  tell<Public::CancelAvoidIncidentAheadRequest>("RequestId: 0");
   tell<Public::CancelNavigateUsingRouteRequest>("RequestId: 4");
   tell<Public::CancelStartNavigationRequest>("RequestId: 1");
   tell<Public::CancelRoutePlanRequest>("RequestId: 1");
@@ -331,7 +334,8 @@ TEST_F(Requests, ACancelFindsTheFirstRequestOfItsIdInItsTable) {
   for (auto* cancelled : {&first, &address, &detour, &chosen})
     EXPECT_THAT(cancelled->get(), IsEmpty());
   for (auto* answered : {&second, &kept}) EXPECT_THAT(answered->get(), SizeIs(1));
-  EXPECT_THAT(server.requests(), SizeIs(5));
+  EXPECT_THAT(wayBack.get(), SizeIs(3));
+  EXPECT_THAT(server.requests(), SizeIs(6));
 }
 
 TEST_F(Requests, AStopDropsTheRepliesOfRoutesEvenAfterEarlierOnesOfTheSameId) {

@@ -62,4 +62,9 @@ bool OpenRequests::isAbandoned(int32_t id) const {
   return std::ranges::count(abandonedIds_, id) > 0;
 }
 
+bool OpenRequests::isOurs(int32_t id) const {
+  const std::lock_guard lock(mutex_);
+  return id < nextId_;
+}
+
 }  // namespace Qz::Navigation

@@ -33,10 +33,8 @@ class OpenRequests {
   using Kinds = std::initializer_list<OpenRequest::Kind>;
 
   // Before the request is published. False while one of its kind waits. A request without an id
-  // gets one of ours.
+  // gets one of ours, far from any that a host counts.
   bool open(OpenRequest& request);
-  // No host counts that far down.
-  static constexpr bool isOurs(int32_t id) { return id < std::numeric_limits<int32_t>::min() / 2; }
   // Takes out the oldest request of these kinds with the id, or with any id when none is given.
   std::optional<OpenRequest> close(Kinds kinds, std::optional<int32_t> id = {});
   // Takes out all of these kinds, and remembers that their routes aren't wanted any more.
@@ -45,6 +43,7 @@ class OpenRequests {
   bool isOpen(OpenRequest::Kind kind) const;
   bool isEmpty() const;
   bool isAbandoned(int32_t id) const;
+  bool isOurs(int32_t id) const;
 
  private:
   mutable std::mutex mutex_;  // guards the rest

@@ -84,6 +84,7 @@ class GetRoutePlanResp : public CServerResponse<GetRoutePlan> {
   void answer(std::string_view name, std::string_view data) {
     Message message;
     if (!ParsePackage(data, message)) return;
+    if (message.status() == 0 && message.decimateroutes().empty()) return fail(QzUrl::FAILED);
     RoutePlanResponse plan;
     plan.setRequestId(asked().getRequestId()).setNavSessionId(message.navsessionid());
     convertPlan(message, plan);

@@ -28,7 +28,7 @@ using namespace protocol;
 using Nav = Proxies::NavServiceProxy;
 using Public::NavigationParameters;
 
-constexpr int32_t withoutId = 0;  // under which reroutes and edge requests are cancelled
+constexpr int32_t withoutId = 0;  // of reroutes and edge requests, which only a stop ends
 
 ProtoStop destinationOf(const NavigationParameters& trip) {
   const int types = trip.destinationTypeCount();
@@ -246,7 +246,7 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<Public::StopNa
 // Whatever kind of route request has that id.
 template <typename Cancel>
 void OffboardDataReformatter::cancelRouteRequest(const Cancel& event) {
-  if (!event.hasRequestId()) return;
+  if (event.getRequestId() == withoutId) return;
   log("Receive " + event.getClassName());
   cancel({m_routeRequests, event.getRequestId()});
 }
@@ -268,9 +268,8 @@ void OffboardDataReformatter::SendRequestToOffboard(
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelAvoidIncidentAheadRequest>& request) {
-  if (!request.event.hasRequestId())
-    return log("Receive CancelAvoidIncidentAheadRequest without request id!");
   const int32_t id = request.event.getRequestId();
+  if (id == withoutId) return log("Receive CancelAvoidIncidentAheadRequest without request id!");
   const bool found = cancel({m_routeRequests, id});
   log("Receive CancelAvoidIncidentAheadRequest. Id " + std::to_string(id) +
       (found ? " found and cancel" : " not found"));
