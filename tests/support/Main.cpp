@@ -3,6 +3,9 @@
 #include <clocale>
 #include <cstdio>
 
+// What the C library never gives back of "LOCPATH".
+extern "C" const char* __lsan_default_suppressions() { return "leak:argz_add_sep"; }
+
 // Every test program begins here. Like a host's virtual machine, it takes the locale of its
 // environment.
 int main(int argc, char** argv) {
