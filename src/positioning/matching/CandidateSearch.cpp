@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "positioning/common/Invariant.h"
 #include "positioning/engine/TxNavEngineUser.h"
@@ -58,20 +57,16 @@ void InsertBest(QzStep& step, const std::vector<QzSnapCandidate>& found) {
   for (const QzSnapCandidate* place : best) step.Insert(FirstOf(*place));
 }
 
-// Infinite without places.
-template <class Places>
-double NearestOf(const Places& places) {
-  double nearest = std::numeric_limits<double>::infinity();
-  for (const QzSnapCandidate& place : places) nearest = std::min(nearest, place.m_dDistance);
-  return nearest;
+double NearestOf(const std::vector<QzSnapCandidate>& places) {
+  return std::ranges::min_element(places, {}, &QzSnapCandidate::m_dDistance)->m_dDistance;
 }
 
-// Infinite when none is within the farthest offset.
+// At most the farthest offset.
 double DistanceToRoutes(const TxVehicleLocation& fix, const RouteEdgeIndex& edges) {
   constexpr SnapOptions options{.flags = SNAP_RATE_DISTANCE | SNAP_LIMIT_DISTANCE,
                                 .maxDist = farthestOffset,
                                 .distWeight = farthestOffset};
-  double nearest = std::numeric_limits<double>::infinity();
+  double nearest = farthestOffset;
   for (const auto* entry : edges.FindAround(fix, farthestOffset))
     if (QzSnapCandidate place; SnapTo(*entry->m_pEdge, fix, options, place))
       nearest = std::min(nearest, place.m_dDistance);
@@ -94,15 +89,17 @@ void KeepNextPass(std::vector<QzSnapCandidate>& found, const TxVehicleLocation& 
   const auto aheadOf = [&](const QzSnapCandidate& place) {
     const RIndex edge = {place.m_nRouteIdx, place.m_nSegIdx, place.m_nEdgeIdx};
     const auto* use = edges.Find(edges.NextUse(edge, place.m_dDist2Head, driven));
-    return RouteEdgeIndex::Ahead{use->m_dStart + place.m_dDist2Head - driven};
+    return use->m_dStart + place.m_dDist2Head - driven;
   };
-  const double aboutAsNear = NearestOf(found) + std::clamp(ErrorOf(fix), 16., 40.);
-  std::optional<RouteEdgeIndex::Ahead> next;
-  for (const QzSnapCandidate& place : found)
-    if (place.m_dDistance <= aboutAsNear)
-      next = next ? std::min(*next, aheadOf(place)) : aheadOf(place);
+  const double near = NearestOf(found) + std::clamp(ErrorOf(fix), 16., 40.);
+  const auto isNear = [&](const QzSnapCandidate& place) { return place.m_dDistance <= near; };
+  const auto isNext = [&](const QzSnapCandidate& a, const QzSnapCandidate& b) {
+    if (isNear(a) != isNear(b)) return isNear(a);
+    return RouteEdgeIndex::ComesFirst(aheadOf(a), aheadOf(b));
+  };
+  const double next = aheadOf(*std::ranges::min_element(found, isNext));
   std::erase_if(found, [&](const QzSnapCandidate& place) {
-    return std::abs(aheadOf(place).m_dDistance - next->m_dDistance) > aroundIt;
+    return std::abs(aheadOf(place) - next) > aroundIt;
   });
 }
 
@@ -112,14 +109,14 @@ void QzTrajectory::StepSearchCandidates() {
   QzStep* step = CurrentStep();
   const QzStep* previous = PreviousStep();
   if (!step) return;
-  const bool follows = !step->m_bRestart && previous && previous->GetBestCandidate();
-  if (follows) StepSearchCandidatesBaseOnTopo();
   if (!m_bTileTopology && IsBesideRoute(*step)) {
-    step->ClearCandidates();
     step->m_bRestart = true;  // so that nobody searches the route again
     return;
   }
-  if (follows) return;
+  if (!step->m_bRestart && previous && previous->GetBestCandidate()) {
+    StepSearchCandidatesBaseOnTopo();
+    return;
+  }
   step->m_bRestart = true;  // without history, each place is ranked by its own fit
   if (m_bTileTopology)
     StepSearchCandidatesBaseOnTile();
@@ -133,31 +130,31 @@ void QzTrajectory::StepSearchCandidates() {
 bool QzTrajectory::IsBesideRoute(QzStep& step) {
   constexpr int enoughFixes = 5;
   constexpr double clearly = 10;
-  constexpr double offsetMargin = 1.5;
+  constexpr double farthestLeap = 30;
   constexpr int mode = NE_MODE_ROUTES | NE_MODE_TILES;
   const TxVehicleLocation& fix = step.m_Location;
   if ((m_User.GetIndicator().m_nNeMode & mode) != mode) return false;
   const bool wasBeside = step.m_nFixesBeside >= enoughFixes;
-  if (!step.m_bMoving || fix.m_nIncMilliSec != 0) return wasBeside;
-
-  double toRoute = NearestOf(step.m_Candidates);
-  if (toRoute > clearly) toRoute = DistanceToRoutes(fix, m_User.GetRouteManager().GetEdgeIndex());
-  if (toRoute <= clearly) {
-    step.NoteOffset(toRoute);
-    step.m_nFixesBeside = 0;
-    return false;
-  }
   std::vector<QzSnapCandidate> roads;
-  if (toRoute > farthestOffset || SearchCandidatesBaseOnTile(roads, false, 0) != TileSearch::Found)
+  if (!step.m_bMoving || fix.m_nIncMilliSec != 0 ||
+      SearchCandidatesBaseOnTile(roads, false, 0) != TileSearch::Found)
     return wasBeside;
 
-  // A receiver that lately saw the vehicle between the roads may now see it on the wrong one.
+  const RouteEdgeIndex& edges = m_User.GetRouteManager().GetEdgeIndex();
+  const double toRoute = DistanceToRoutes(fix, edges);
   const double toRoad = std::min(toRoute, NearestOf(roads));
   const double nearer = toRoute - toRoad;
-  step.NoteOffset(nearer > clearly ? std::min(toRoad, step.m_dReferenceDistance) : toRoad);
-  const double error = std::max(ErrorOf(fix), offsetMargin * step.m_dReferenceDistance);
-  const bool fitsRoad = nearer > clearly + (wasBeside ? 0 : error);
-  step.m_nFixesBeside = fitsRoad ? step.m_nFixesBeside + 1 : 0;
+  // A vehicle that turns off is seen on a road all the time. Fixes that drift or leap to a road
+  // beside the route lie between the two first, and are wrong by up to twice that distance.
+  double& between = step.m_dReferenceDistance;
+  if (nearer <= clearly) {
+    step.NoteOffset(toRoad);
+  } else if (const QzStep* previous = PreviousStep()) {
+    const double leap = toRoute - DistanceToRoutes(previous->m_Location, edges);
+    between = std::max(between, std::min(leap, farthestLeap) / 2);
+  }
+  const double error = wasBeside ? 0 : std::max(ErrorOf(fix), 2 * between);
+  step.m_nFixesBeside = nearer > clearly + error ? step.m_nFixesBeside + 1 : 0;
   return step.m_nFixesBeside >= enoughFixes;
 }
 

@@ -64,7 +64,7 @@ class QzStep {
 
   bool m_bRestart = false;          // there was no history to go on from
   int32_t m_nRouteIndex = -1;       // the route to prefer; -1 for none
-  double m_dReferenceDistance = 0;  // how far off the fixes of the matched road were lately
+  double m_dReferenceDistance = 0;  // how far off their road the fixes were lately
   int32_t m_nDevCount = 0;          // cycles off the route in a row
   int32_t m_nMaxDevCount = -1;      // from which on the vehicle counts as off the route
   int32_t m_nFixesBeside = 0;       // in a row that fit a road beside the route clearly better

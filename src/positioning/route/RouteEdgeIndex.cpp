@@ -147,21 +147,21 @@ double RouteEdgeIndex::Driven(const TxOnRoute& position) const {
   return current ? current->m_dStart + current->m_pEdge->m_dLength - position.GetDist2Edge() : 0;
 }
 
-bool RouteEdgeIndex::Ahead::operator<(const Ahead& other) const {
+bool RouteEdgeIndex::ComesFirst(double ahead, double otherAhead) {
   const auto rank = [](double distance) {
     return std::pair(distance < -mostStepBack, std::abs(distance));
   };
-  return rank(m_dDistance) < rank(other.m_dDistance);
+  return rank(ahead) < rank(otherAhead);
 }
 
 RIndex RouteEdgeIndex::NextUse(const RIndex& place, double offset, double driven) const {
   const Entry* given = Find(place);
   if (!given) return place;
-  const auto ahead = [&](const Entry& use) { return Ahead{use.m_dStart + offset - driven}; };
+  const auto ahead = [&](const Entry& use) { return use.m_dStart + offset - driven; };
   const Entry* next = given;
   for (const Entry* use = &m_vEntries[given->m_nOtherUse]; use != given;
        use = &m_vEntries[use->m_nOtherUse])
-    if (ahead(*use) < ahead(*next)) next = use;
+    if (ComesFirst(ahead(*use), ahead(*next))) next = use;
   return next->m_Place;
 }
 

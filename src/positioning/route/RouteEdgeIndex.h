@@ -49,12 +49,9 @@ class RouteEdgeIndex {
   const Entry* Find(const TxEdge& edge) const;
   // From the start of its route to the position; 0 when it has no place there.
   double Driven(const TxOnRoute& position) const;
-  // How far ahead of a vehicle a place on its route lies. The place that it comes to next is the
-  // least: the nearest one, but one behind the vehicle only when all lie there.
-  struct Ahead {
-    double m_dDistance;
-    bool operator<(const Ahead& other) const;
-  };
+  // Of two places on a route, so far ahead of the vehicle, whether it comes to the first one first:
+  // to the nearest one, but to one that lies behind it only when all do.
+  static bool ComesFirst(double ahead, double otherAhead);
   // A route may use an edge more than once. Of the uses of the edge at `place`: the one that comes
   // next for a vehicle that was `driven` from the route's start and is now `offset` along the edge.
   RIndex NextUse(const RIndex& place, double offset, double driven) const;

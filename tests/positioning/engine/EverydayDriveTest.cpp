@@ -216,4 +216,23 @@ TEST_F(EverydayDrive, ARoadBesideTheRouteIsToldFromIt) {
   }
 }
 
+// First in a street of high houses, later while the car stands at a light.
+TEST_F(EverydayDrive, FixesThatDriftToARoadBesideTheRouteDontLeaveIt) {
+  const std::vector<Place> way = {{0, 0}, {4000, 0}};
+  const std::vector<Place> beside = {{0, 25}, {4000, 25}};
+  passenger.AddMmTile(tileOf(1, listOf(road(1, way), road(2, beside))));
+  follow(way);
+  engine.SetUser(&passenger, NE_MODE_ROUTES | NE_MODE_TILES);
+  int second = 0;
+  for (Drive drive(way, 12); !drive.isOver(); ++second) {
+    const bool stands = second >= 200 && second < 230;
+    const int drifting = second % 200;
+    TxVehicleLocation fix = stands ? drive.standingFix() : drive.fix();
+    fix.m_nLat += units(25 * std::clamp(std::min(drifting, 80 - drifting) / 20.0, 0.0, 1.0));
+    cycle(fix);
+    ASSERT_TRUE(isOnRoute()) << second;
+    stands ? drive.stand() : drive.goOn();
+  }
+}
+
 }  // namespace
