@@ -46,7 +46,8 @@ int TEMPLATE_FORK_EU_5(const Junction& j) {
 }
 
 bool TemplateForkEU(const Junction& j) {
-  return applyFirst(j, {{TEMPLATE_FORK_EU_0, AssignTurnType},
+  return applyFirst(j, {{staysOnStreet},
+                        {TEMPLATE_FORK_EU_0, AssignTurnType},
                         {TEMPLATE_FORK_EU_1, AssignTurnType},
                         {TEMPLATE_FORK_EU_2, AssignTurnType},
                         {TEMPLATE_FORK_EU_3, AssignTurnType},

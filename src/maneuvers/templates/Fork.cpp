@@ -22,6 +22,12 @@ bool nameGoesWithBranch(const Junction& j) {
          within(j.dev(*f), j.turn, 50);
 }
 
+int staysOnStreet(const Junction& j) {
+  return !j.bfCont && j.turn <= 8 && j.sameText() && !j.logic.isPoor(j.N.names) &&
+         !j.E.isHighwayOrRamp() && !j.N.isHighwayOrRamp() && j.U1 &&
+         !(j.U1->nameMatch & Fan::AsBefore) && (j.U1->isRamp() || spread(*j.U1) >= 20);
+}
+
 void AssignTurnType(const Junction& j, int type) {
   // Who leaves a street that runs on straighter does more than keep to a side.
   const Fan& branch = j.allowed ? *j.allowed : j.N.fans.front();
@@ -103,7 +109,8 @@ int TEMPLATE_FORK_7(const Junction& j) {
 }
 
 bool TemplateFork(const Junction& j) {
-  return applyFirst(j, {{TEMPLATE_LEFT_FORK_0, keepOrGoOn},
+  return applyFirst(j, {{staysOnStreet},
+                        {TEMPLATE_LEFT_FORK_0, keepOrGoOn},
                         {TEMPLATE_RIGHT_FORK_0, keepOrGoOn},
                         {TEMPLATE_FORK_1, startOne},
                         {TEMPLATE_FORK_2, startOne},

@@ -68,6 +68,9 @@ Rule TEMPLATE_LEFT_FORK_0, TEMPLATE_RIGHT_FORK_0, TEMPLATE_FORK_1, TEMPLATE_FORK
 bool ForkCommonCondition(const Junction& j);
 // Whether the street's name goes with a branch ahead.
 bool nameGoesWithBranch(const Junction& j);
+// Whether the street plainly runs on under its name, past a ramp or a street that turns off. What
+// the map calls a fork is told.
+Rule staysOnStreet;
 Action AssignTurnType;  // takes TURN_KEEP_LEFT or TURN_KEEP_RIGHT for its result
 
 Template TemplateHighwayEnter;
