@@ -132,7 +132,7 @@ std::optional<MapRegionErrorCode> MapDownLoadAdapter::StartDownloadByRequest(
   MapDownLoadThread& download = downloadOf(*region);
   tellProgress(*region,
                m_bWifiConnected ? std::nullopt : std::optional(MapRegionError_MustUseWiFi));
-  if (m_bWifiConnected) download.Start();
+  if (m_bWifiConnected) download.Start(state == State::NeverStarted || state == State::Downloaded);
   return std::nullopt;
 }
 
@@ -166,20 +166,20 @@ void MapDownLoadAdapter::handle(const PauseMapRegionDownloadRequest& request) {
 
 void MapDownLoadAdapter::handle(const CancelMapRegionDownloadRequest& request) {
   log("cancel download by request!");
-  const bool isGone =
-      cancelKeepingMap(request.getRegionId()) || DelMapRegionByRequest(request.getRegionId());
+  const bool isCancelled =
+      cancelUpgrade(request.getRegionId()) || DelMapRegionByRequest(request.getRegionId());
   answer<CancelMapRegionDownloadStatus, CancelMapRegionDownloadError>(
-      request.getRegionId(), isGone ? std::nullopt : std::optional(MapRegionError_Unknown));
+      request.getRegionId(), isCancelled ? std::nullopt : std::optional(MapRegionError_Unknown));
 }
 
-// False when there is no installed map to keep.
-bool MapDownLoadAdapter::cancelKeepingMap(const std::string& regionId) {
+// False when there is no old map to keep.
+bool MapDownLoadAdapter::cancelUpgrade(const std::string& regionId) {
   std::optional<Region> region = catalogue_.GetMapRegionByRegionId(regionId);
   if (!region) return false;
   const State state = RegionCatalogue::stateOf(*region);
-  if (state == State::Downloaded) return true;  // only a deletion removes it
+  // It may have ended by itself, or by an earlier request.
+  if (state == State::Downloaded) return region->getRegion().getUpgradeAvailable();
   if (state == State::NeverStarted || !endUpgrade(*region)) return false;
-  download_.reset();
   catalogue_.UpdateLocalData();
   return true;
 }
@@ -188,7 +188,13 @@ bool MapDownLoadAdapter::cancelKeepingMap(const std::string& regionId) {
 bool MapDownLoadAdapter::endUpgrade(Region& region) {
   if (!region.hasDownloadedDataVersion() || !downloadOf(region).keepMap()) return false;
   RegionCatalogue::keepMap(region);
+  releaseDownload();
   return true;
+}
+
+// It may be in the middle of a report.
+void MapDownLoadAdapter::releaseDownload() {
+  queue_->post([ended = std::move(download_)] {});
 }
 
 void MapDownLoadAdapter::handle(const DeleteMapRegionRequest& request) {
@@ -291,7 +297,8 @@ MapDownLoadThread& MapDownLoadAdapter::downloadOf(const Region& region) {
       queue_, setup_.engine,
       MapDownLoadThread::Reports{
           .progress = [this](const auto& progress) { CommonDownloadCallBack(progress); },
-          .installFailed = [this, id] { onInstallFailed(id); }});
+          .installFailed = [this, id] { onInstallFailed(id); },
+          .hasNoMap = [this, id] { forgetMapOf(id); }});
   return *download_;
 }
 
@@ -304,6 +311,13 @@ void MapDownLoadAdapter::onInstallFailed(const std::string& regionId) {
   log("Map data install failed, notify client the error!", otherTag);
   broadcast(DownloadedMapRegionStatusChangeNotification().setStatus(
       DownloadedMapRegionStatusChange_DataInvalid));
+}
+
+void MapDownLoadAdapter::forgetMapOf(const std::string& regionId) {
+  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(regionId);
+  if (!region || !region->hasDownloadedDataVersion()) return;
+  region->clearDownloadedDataVersion();
+  catalogue_.UpdateLocalData();
 }
 
 void MapDownLoadAdapter::tellProgress(const Region& region, std::optional<ErrorCode> code) {
@@ -326,7 +340,7 @@ void MapDownLoadAdapter::CommonDownloadCallBack(const MapRegionDownloadProgress&
   region->mutableRegion().setPercentDownloaded(progress.getPercentDownloaded());
   if (progress.getPercentDownloaded() == 1 && state != State::Downloaded) {
     RegionCatalogue::setState(*region, State::Downloaded);
-    queue_->post([finished = std::move(download_)] {});  // it ends when its report has returned
+    releaseDownload();
   } else if (progress.getStatusCode() == MapRegionError_NotEnoughSpace &&
              state == State::Scheduled && !endUpgrade(*region)) {
     RegionCatalogue::setState(*region, State::Paused);

@@ -73,12 +73,14 @@ class MapDownLoadAdapter : EventManager::EventHandler<DerUvo::Events::FeatureLis
   std::optional<ErrorCode> StartDownloadByRequest(const std::string& regionId);
   std::optional<ErrorCode> whyNotUpgraded(const Region& region);
   uint64_t roomForMap() const;
-  bool cancelKeepingMap(const std::string& regionId);
+  bool cancelUpgrade(const std::string& regionId);
   bool endUpgrade(Region& region);
+  void releaseDownload();
   bool DelMapRegionByRequest(const std::string& regionId);
   void StartThread(bool start);
   MapDownLoadThread& downloadOf(const Region& region);
   void onInstallFailed(const std::string& regionId);
+  void forgetMapOf(const std::string& regionId);
   void tellProgress(const Region& region, std::optional<ErrorCode> code = {});
   void CommonDownloadCallBack(const DerUvo::Events::MapRegionDownloadProgress& report);
 

@@ -31,11 +31,6 @@ using Common::SecretSettingFileHelper;
 using Common::Util;
 using Onboard::LocalAdapter;
 
-void upgradeStoredData(StartContext&) {
-  Common::AppUpgrade upgrade;
-  if (upgrade.CheckNeedUpgrade()) upgrade.Upgrade();
-}
-
 void setUpLogging(StartContext& context) {
   const auto settings = SecretSettingFileHelper::GetInstance();
   std::string value;
@@ -114,7 +109,7 @@ void startWithTasks(StartContext& context) {
 }
 
 constexpr void (*startSteps[])(StartContext&) = {
-    upgradeStoredData,
+    [](StartContext&) { upgradeStoredData(); },
     setUpLogging,
     setUpTaskManager,
     findDataFolder,
@@ -138,6 +133,13 @@ constexpr void (*startSteps[])(StartContext&) = {
 };
 
 }  // namespace
+
+void upgradeStoredData() {
+  static std::mutex lock;
+  const std::lock_guard guard(lock);  // nobody reads what another start still converts
+  Common::AppUpgrade upgrade;
+  if (upgrade.CheckNeedUpgrade()) upgrade.Upgrade();
+}
 
 void runStartSteps(StartContext& context) {
   for (const auto step : startSteps) step(context);

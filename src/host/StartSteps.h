@@ -23,6 +23,9 @@ struct StartContext {
   std::string dataFolder;  // of downloaded maps and voices
 };
 
+// For what reads the settings before the start steps, of which it is the first. It may be repeated.
+void upgradeStoredData();
+
 // Brings every service up, in the order that their subscriptions need.
 void runStartSteps(StartContext& context);
 

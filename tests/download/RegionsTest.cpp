@@ -69,10 +69,11 @@ class Regions : public testing::Test {
   }
 
   // As a refresh hands it on.
-  void refresh(const std::string& version, int64_t size = 1000, const char* forbidden = "0") {
+  void refresh(const std::string& version, int64_t size = 1000, const char* forbidden = "0",
+               const char* folder = "/1.9.0") {
     Qz::Events::Internal::UpdateMapRegion update;
     auto region = update.mutableUpdates().addRegions();
-    region.setDataVersion(version).setMapDataUrl(server.url("/1.9.0"));
+    region.setDataVersion(version).setMapDataUrl(server.url(folder));
     region.appendForceUpgradeVersions(forbidden);
     region.mutableRegion().setRegionId("North").setRegionSizeInBytes(size);
     publish(update);
@@ -353,14 +354,28 @@ TEST_F(Regions, KeepTheirMapUntilTheNewDefinitionIsThere) {
   expectOldMap();
 
   support::writeFile(offered.path("1.9.0/rgn_cfg.ptb"), definition);
+  std::filesystem::rename(offered.path("1.9.0"), offered.path("moved"));
+  refresh("2", 1000, "0", "/moved");
   download();
-  EXPECT_EQ(host::cancel("North"), 0);  // too late
   EXPECT_EQ(Device::list().getRegions(0).getDescription(), "DataVersion=2;DownloadedVersion=2");
 
   refresh("3");
   server.misbehave(Fault::Hang, "rgn_cfg.ptb");
   ASSERT_EQ(host::start("North"), 0);
   EXPECT_EQ(host::remove("North"), 0);
+  EXPECT_EQ(stateOfNorth(), "never started");
+  EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
+}
+
+TEST_F(Regions, AreNotListedOnceAnUpgradeThatFailsHasReplacedTheirMap) {
+  connect(false);
+  download();
+  support::writeFile(made.path("DataInfo.xml"), "no map");
+  offer("2");
+  refresh("2");
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_TRUE(Device::await([&] { return changes.seen.size() == 2; }));
+  EXPECT_EQ(changes.seen[1].getStatus(), DownloadedMapRegionStatusChange_DataInvalid);
   EXPECT_EQ(stateOfNorth(), "never started");
   EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
 }
@@ -399,6 +414,20 @@ TEST_F(Regions, AreInstalledFromFilesThatHaveAllArrived) {
   std::filesystem::copy(offered.path("1.9.0"), root.path("download"));
   connect(false);
   server.misbehave(Fault::Hang, "demo");
+  download();
+}
+
+// It was cancelled while the card was out.
+TEST_F(Regions, DoNotGoOnWithAnOldTask) {
+  using namespace Qz::DownLoad;
+  std::filesystem::create_directory(root.path("microdata"));
+  std::filesystem::copy(offered.path("1.9.0/rgn_cfg.ptb"), root.path("microdata"));
+  const FileItem old{"old", server.url(), "tmp", "old", FileItem::unknownSize};
+  DownloadRequest request{{std::make_shared<FileItem>(old)}, root.path()};
+  server.misbehave(Fault::Hang, "old");
+  support::writeFile(root.path("tmp/mapdownloadTaskId.bin"),
+                     std::to_string(FileDownloader::GetInstance()->BeginDownloadTask(request, {})));
+  connect(false);
   download();
 }
 

@@ -127,10 +127,13 @@ final class Scenarios {
     host.end();
   }
 
+  /** Its settings are still where the first versions left them. */
   private static void otherDevice(Path folder) throws Exception {
     Host host = new Host(build, folder, "\"DeviceType\":\"1\",");
-    check(host.sdk.getDeviceType().equals("1"), "device type");
+    Files.move(folder.resolve("config/secretSettings.json"), folder.resolve("secretSettings.json"));
+    Files.writeString(folder.resolve("featureLists.bin"), "x");
     host.sdk.init();
+    check(host.sdk.getDeviceType().equals("1"), "device type");
     host.send(eta(0));
     check(host.next(EtaResponse.class).packet().getSeenByFlag() == ~8, "the host side's bit");
     host.end();

@@ -97,7 +97,7 @@ bool MapDownLoadThread::readDefinition() const {
 
 // ---- Fetching
 
-void MapDownLoadThread::Start() {
+void MapDownLoadThread::Start(bool isNew) {
   log("MapDownLoadThread::start()");
   if (m_bMapFinished || std::exchange(isStarted_, true)) return;
   Util::log_info("MapDownloadStart",
@@ -106,7 +106,7 @@ void MapDownLoadThread::Start() {
   MakeDirectory();
   m_downloadStage = Stage::Files;
   // Without a task, nothing says that a definition on the device is this region's.
-  if (!readDefinition() || !task_->resume()) beginDefinition();
+  if (isNew || !readDefinition() || !task_->resume()) beginDefinition();
 }
 
 void MapDownLoadThread::Pause() {
@@ -154,8 +154,10 @@ void MapDownLoadThread::InitFileLists(bool isVersionThere) {
 
   if (isMapIn(m_dataPath)) {
     if (!engine_->isAvailable()) engine_->start(m_rootPath);  // its own start may not have come yet
-  } else if (countListedFilesIn(m_dataPath) > 0) {
-    regions().RemoveAllData();  // a kill has left a part: half a map may open
+  } else {
+    if (countListedFilesIn(m_dataPath) > 0)
+      regions().RemoveAllData();  // a kill has left a part: half a map may open
+    reports_.hasNoMap();
   }
   const bool isInstalled = regions().IsMandatoryInstalled();
   if (isInstalled && isVersionThere) {

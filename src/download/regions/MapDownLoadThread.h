@@ -31,6 +31,8 @@ class MapDownLoadThread {
     std::function<void(const DerUvo::Events::MapRegionDownloadProgress&)> progress;
     // What the server sends can't be installed; the downloaded files are gone.
     std::function<void()> installFailed;
+    // An older map has made way: from now on, what is installed is what comes.
+    std::function<void()> hasNoMap;
   };
 
   MapDownLoadThread(DataInfo region, std::string rootPath,
@@ -39,8 +41,9 @@ class MapDownLoadThread {
 
   const std::string& regionId() const { return m_dataInfo.m_regionId; }
 
-  // Goes on where the download stood, in an earlier process too.
-  void Start();
+  // Goes on where the download stood, in an earlier process too. A new one doesn't: a task that is
+  // still stored may be of an older version, cancelled while the card was out.
+  void Start(bool isNew = false);
   void Pause();
   // Deletes what was downloaded, and the installed map if it is the region's: told so, or because
   // the download was no longer under way. False when a file of the map stays.

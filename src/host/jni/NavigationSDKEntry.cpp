@@ -4,6 +4,7 @@
 #include "host/NavigationSDK.h"
 #include "host/NavigationSDKUtil.h"
 #include "host/SdkSlot.h"
+#include "host/StartSteps.h"
 #include "host/jni/Entry.h"
 #include "platform/CrashHandler.h"
 #include "platform/HostVm.h"
@@ -43,6 +44,7 @@ auto callWithText(const char* method, JNIEnv* env, jstring text, Operation opera
 
 NATIVE_METHOD(void, deruvo_NavigationSDK_init)(JNIEnv*, jobject) {
   guarded(__func__, [] {
+    Qz::upgradeStoredData();  // the device's type is a setting
     JniCodecsInitializer::build(JniCodecsInitializer::hostBusIdOfDevice());
     installCrashHandlerOnce();
     slot().start();
