@@ -9,7 +9,7 @@
 # that lie in the room itself are the floor ".", which is the highest unless it is named.
 # REACHES lists the exceptions, each as "floor folder/Header.h: the reason".
 # APART names the folders whose files cannot be joined (Join.cmake), mostly because each has its own
-# log under one name.
+# log topic under one name.
 
 # The sources below a folder, less what the cache variable ONLY leaves out.
 function(sources_below folder result)

@@ -6,22 +6,16 @@
 #include "download/files/Folders.h"
 #include "download/files/HandleOnQueue.h"
 #include "foundation/util/Settings.h"
-#include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 
 namespace Qz::DownLoad {
 namespace {
 
 using namespace DerUvo::Events;
-using Common::Util;
 using Foundation::SimpleFileSystem;
 namespace Internal = Events::Internal;
 
-constexpr char otherTag[] = "MapDownloadAdapter";
-
-void log(const std::string& message, const char* tag = "MapDownLoadAdapter") {
-  Util::log_debug(tag, message, true);
-}
+constexpr Common::TaggedLog otherLog{"MapDownloadAdapter"};
 
 std::string onAlternativeServer(const std::string& url) {
   constexpr std::string_view scheme = "http://";
@@ -34,8 +28,8 @@ std::string onAlternativeServer(const std::string& url) {
     const char* const port = server.find(':') == server.npos ? ":9088" : "";
     changed = std::string(scheme) + server + port + url.substr(path);
   }
-  log("Download server point to CN, old url is: " + Url::urlForLog(url) +
-      " new url is: " + Url::urlForLog(changed));
+  MapDownLoadAdapter::log("Download server point to CN, old url is: " + Url::urlForLog(url) +
+                          " new url is: " + Url::urlForLog(changed));
   return changed;
 }
 
@@ -124,7 +118,7 @@ std::optional<MapRegionErrorCode> MapDownLoadAdapter::StartDownloadByRequest(
     return MapRegionError_NotEnoughSpace;
   }
   if (!m_bWifiConnected && !shown.getCurrentlyScheduledForDownload()) {
-    log("broadcast startMapRegionError MapRegionError_MustUseWiFi", otherTag);
+    otherLog("broadcast startMapRegionError MapRegionError_MustUseWiFi");
     tellProgress(*region, MapRegionError_MustUseWiFi);
     return MapRegionError_MustUseWiFi;
   }
@@ -151,7 +145,7 @@ uint64_t MapDownLoadAdapter::roomForMap() const {
 }
 
 void MapDownLoadAdapter::handle(const PauseMapRegionDownloadRequest& request) {
-  log("Pause map region download!", otherTag);
+  otherLog("Pause map region download!");
   std::optional<Region> region = catalogue_.GetMapRegionByRegionId(request.getRegionId());
   const State state = region ? RegionCatalogue::stateOf(*region) : State::NeverStarted;
   const bool isUnderWay = state == State::Scheduled || state == State::Paused;
@@ -265,7 +259,7 @@ void MapDownLoadAdapter::StartThread(bool start) {
     download_->Start();
   } else {
     download_->Pause();
-    log("broadcast progress MapRegionError_MustUseWiFi", otherTag);
+    otherLog("broadcast progress MapRegionError_MustUseWiFi");
     tellProgress(*scheduled, MapRegionError_MustUseWiFi);
   }
 }
@@ -280,9 +274,8 @@ void MapDownLoadAdapter::handle(const DebugSettingsRequest& settings) {
   for (const auto& setting : settings.allSettings()) {
     if (setting.getKey() != "MapDownloadServer") continue;
     m_bUseAlternativeServer = setting.getValue() == "CN";
-    return log(
-        m_bUseAlternativeServer ? "Change download server to CN!" : "Change download server to US!",
-        otherTag);
+    return otherLog(m_bUseAlternativeServer ? "Change download server to CN!"
+                                            : "Change download server to US!");
   }
 }
 
@@ -308,7 +301,7 @@ void MapDownLoadAdapter::handle(const Internal::TtsDownloading& voice) {
 
 void MapDownLoadAdapter::onInstallFailed(const std::string& regionId) {
   broadcast(CancelMapRegionDownloadRequest().setRegionId(regionId));
-  log("Map data install failed, notify client the error!", otherTag);
+  otherLog("Map data install failed, notify client the error!");
   broadcast(DownloadedMapRegionStatusChangeNotification().setStatus(
       DownloadedMapRegionStatusChange_DataInvalid));
 }

@@ -8,6 +8,7 @@
 #include "download/regions/MapDownLoadThread.h"
 #include "download/regions/RegionCatalogue.h"
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/internal/Navigation.h"
 #include "messages/internal/TtsDownload.h"
 #include "messages/public/NavigationSDKBase/ApplicationLifecycleEvents.h"
@@ -24,6 +25,8 @@ namespace Qz::DownLoad {
 // here has a lock and the bus thread never waits for them.
 class MapDownLoadAdapter : EventManager::EventHandler<DerUvo::Events::FeatureListUpdateRequest> {
  public:
+  static constexpr Common::TaggedLog log{"MapDownLoadAdapter"};
+
   // The key in the settings file: "host" or "host:port" of the server that the debug setting
   // "MapDownloadServer" = "CN" chooses.
   static constexpr char alternativeServerSetting[] = "AlternativeMapDownloadServer";

@@ -3,22 +3,18 @@
 #include "download/files/HandleOnQueue.h"
 #include "download/regions/MapRegionInfoRequester.h"
 #include "foundation/util/Time.h"
-#include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 
 namespace Qz::DownLoad {
 namespace {
 
 using namespace DerUvo::Events;
-using Common::Util;
 using Foundation::TimeStd;
 using Region = RegionCatalogue::Region;
 
 constexpr std::string_view regionKey = "MapRegionId:";
 constexpr int retriesAfterRefusedLists = 3;
 constexpr uint32_t requestDelayMs = 50;
-
-void log(const std::string& message) { Util::log_debug("MapDownLoadAdapter", message, true); }
 
 // Here the case of the id matters.
 std::optional<Region> findExactly(const RegionCatalogue::Regions* regions, const std::string& id) {
@@ -54,7 +50,7 @@ void logState(int index, const DownloadableMapRegion& region) {
     line << "region is FullyDownloaded:" << region.getFullyDownloaded();
   if (region.hasPercentDownloaded())
     line << "region is PercentDownloaded:" << region.getPercentDownloaded();
-  log(line.str());
+  MapDownLoadAdapter::log(line.str());
 }
 
 }  // namespace

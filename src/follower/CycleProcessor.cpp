@@ -4,7 +4,6 @@
 
 #include "follower/RouteSummary.h"
 #include "follower/StatusReport.h"
-#include "follower/route/LogLine.h"
 #include "follower/route/Shapes.h"
 #include "messages/conversions/Units.h"
 
@@ -41,8 +40,8 @@ std::optional<VehiclePosition> vehiclePosition(NavLocation shown, const NavEngin
     position.setPositionStatus(POSITION_STATUS_VALID);  // the route carries it through the outage
   else
     NavLocation::CheckPositionStatus(position);
-  logLine<LogTo::File>(agentTag, "GPS lag log: ", shown.m_time, ',',
-                       int64_t{Common::Util::GetTimestamp()} - shown.m_time);
+  agentLog.toFile("GPS lag log: ", shown.m_time, ',',
+                  int64_t{Common::Util::GetTimestamp()} - shown.m_time);
   if (std::abs(shown.m_latitude) < 1e-5 && std::abs(shown.m_longitude) < 1e-5) return std::nullopt;
   return position;
 }
@@ -75,10 +74,10 @@ CycleProcessor::Outcome CycleProcessor::evaluate(const NavEngineNotification& no
 
   if (found.isRouteMatching) {
     const RoutePosition& position = state_.position;
-    logLine<LogTo::File>(agentTag, "ProcessNavEngineNotification()  flags: ", position.routeId, ',',
-                         position.index.segment, ',', position.index.edge, ',',
-                         position.distanceToTurn, ',', found.isOnRoute, ',', found.isOnRoad, "; ",
-                         position.edge() ? "" : "error null route edge!");
+    agentLog.toFile("ProcessNavEngineNotification()  flags: ", position.routeId, ',',
+                    position.index.segment, ',', position.index.edge, ',', position.distanceToTurn,
+                    ',', found.isOnRoute, ',', found.isOnRoad, "; ",
+                    position.edge() ? "" : "error null route edge!");
     return isAtEndOfKnownRoute() ? endOfKnownRoute() : guide(notification);
   }
   Outcome outcome;
@@ -167,8 +166,7 @@ bool CycleProcessor::hasDeviated(const NavEngineIndicator& found) {
   int32_t& cycles = state_.drive.noTileFastCycles;
   cycles = isFastWithoutTiles ? cycles + 1 : 0;
   if (cycles <= mostFastCyclesOffRoad) return found.isOnRoad;
-  logLine(agentTag,
-          "[FATAL] should devaite as speed is fast and no map tile available for ADI judgement");
+  agentLog("[FATAL] should devaite as speed is fast and no map tile available for ADI judgement");
   return true;
 }
 

@@ -10,10 +10,11 @@
 #include "follower/engine/NavEngineAdapter.h"
 #include "follower/route/RoutePosition.h"
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Navigation {
 
-inline constexpr char agentTag[] = "NavAgent";
+inline constexpr Common::TaggedLog agentLog{"NavAgent"};
 
 enum class Arrival { Arrived, Arriving, Driving };
 

@@ -4,7 +4,6 @@
 #include <cctype>
 #include <tuple>
 
-#include "follower/route/LogLine.h"
 #include "follower/route/Shapes.h"
 #include "prompts/AudioManager.h"
 
@@ -105,7 +104,7 @@ std::optional<GuidanceVoice::Prompt> GuidanceVoice::choosePrompt(bool userReques
     return prompt;
   }
   if (mode != NavigationMode::Guidance) {
-    logLine(agentTag, "PlayVoiceGuidance() bad playType.");
+    agentLog("PlayVoiceGuidance() bad playType.");
     return std::nullopt;
   }
 
@@ -145,8 +144,8 @@ std::optional<PromptKind> GuidanceVoice::CheckSegmentAudio(bool repeat) {
     if (postponePrompt(*segment, *kind)) return std::nullopt;
     trace += " waiting for audio ";
   }
-  logLine(agentTag, "CheckSegmentAudio() flags:", repeat, ',', state_.onRoute, ',', state_.onRoad,
-          ' ', trace, ' ', doneFlagsOf(*segment), "  retType = ", *kind, " retVal = 1");
+  agentLog("CheckSegmentAudio() flags:", repeat, ',', state_.onRoute, ',', state_.onRoad, ' ',
+           trace, ' ', doneFlagsOf(*segment), "  retType = ", *kind, " retVal = 1");
   return kind;
 }
 
@@ -183,7 +182,7 @@ GuidanceVoice::Prompt GuidanceVoice::BuildNormalComposeParam(int32_t segmentInde
     prompt.nextTurnType = next->turnType;
     std::tie(prompt.nextExitNumber, prompt.nextExitLetter) = exitOf(*next);
     if (beginsWithBadClip(next->dataAudio))
-      Common::Util::log_error(agentTag, "PlayVoiceGuidance() bad segment audio!", true);
+      agentLog.error("PlayVoiceGuidance() bad segment audio!");
   }
   if (const Segment* secondNext = route->segment(segmentIndex + 2))
     prompt.secondNextDataAudio = secondNext->dataAudio;

@@ -3,7 +3,6 @@
 #include "follower/RouteSummary.h"
 #include "follower/Session.h"
 #include "follower/engine/MatchingTiles.h"
-#include "follower/route/LogLine.h"
 #include "follower/route/Shapes.h"
 #include "foundation/util/FileSystem.h"
 #include "messages/conversions/Units.h"
@@ -22,7 +21,7 @@ class NavAgent::Parts : public FollowerState, EventManager::EventHandlers<DebugS
 
   void start(bool navLogEnabled) {
     navLogEnabled_ = navLogEnabled;
-    logLine(agentTag, "Enable NavEngine log: ", navLogEnabled);
+    agentLog("Enable NavEngine log: ", navLogEnabled);
     if (!engine)
       engine = NavEngineAdapterFactory::CreateNavEngineAdapter(
           NavEngineAdapterType::Standard, navLogEnabled, SimpleFileSystem::GetDataCachePath());
@@ -59,7 +58,7 @@ class NavAgent::Parts : public FollowerState, EventManager::EventHandlers<DebugS
 
   void setNavLog(bool on) {
     if (std::exchange(navLogEnabled_, on) == on) return;
-    logLine(agentTag, "Enable NavEngine log: ", on);
+    agentLog("Enable NavEngine log: ", on);
     engine->SetNavLog(on, SimpleFileSystem::GetDataCachePath());
   }
 
@@ -68,7 +67,7 @@ class NavAgent::Parts : public FollowerState, EventManager::EventHandlers<DebugS
     int32_t number = 0;
     Common::Util::StrToInt(text, number);
     setting = number;
-    logLine(agentTag, logText, number);
+    agentLog(logText, number);
   }
 
   bool navLogEnabled_ = false;  // on the bus thread
@@ -120,7 +119,7 @@ void NavAgent::AddTile(int64_t tileKey, const com::quilfex::proto::VectorMapTile
   auto roads = makeMatchingTile(tileKey, tile, !dataSet.empty());
   if (!roads) return;
   parts_->engine->AddMapMatchingTile(std::move(roads));
-  logLine(agentTag, "AddTile() ", tileKey, ' ');
+  agentLog("AddTile() ", tileKey, ' ');
 }
 
 void NavAgent::StartFollowMeMap() { parts_->session.StartFollowMeMap(); }
@@ -171,18 +170,18 @@ void NavAgent::UpdateRoute() {
 
 std::string NavAgent::GetNavSessionId() const {
   const auto lock = parts_->lockRoutes();
-  logLine(agentTag, "GetNavSessionId()");
+  agentLog("GetNavSessionId()");
   return parts_->routes.navSessionId;
 }
 
 // The id opens the server's session to whoever has it, so it stays out of the log.
 std::string NavAgent::UpdateNavSessionId(const std::string& id) {
   if (id.empty()) return {};
-  logLine(agentTag, "UpdateNavSessionId()");
+  agentLog("UpdateNavSessionId()");
   const auto lock = parts_->lockRoutes();
   std::string before = std::exchange(parts_->routes.navSessionId, id);
   if (before == id || before == RouteSet::noSession) return {};
-  logLine(agentTag, "************NavSessionIdChanged***************");
+  agentLog("************NavSessionIdChanged***************");
   return before;
 }
 

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "follower/route/LogLine.h"
 #include "follower/route/Shapes.h"
 
 namespace Qz::Navigation {
@@ -36,7 +35,7 @@ bool Rerouting::CheckDeviation(const NavEngineIndicator& found) {
 }
 
 void Rerouting::requestBeyondKnownRoute(const Route& route) {
-  logLine(agentTag, "Reroute due to lack of route data ahead.");
+  agentLog("Reroute due to lack of route data ahead.");
   state_.service->RequestRerouting(
       state_.service->GetLocationProvider().GetRecentLocations(fixesPerRequest), {},
       route.dataSource2, false);
@@ -44,9 +43,9 @@ void Rerouting::requestBeyondKnownRoute(const Route& route) {
 
 bool Rerouting::isAwaitingAnswer() const {
   if (!state_.drive.deviationRerouting) return false;
-  logLine(agentTag, "is deviation rerouting");
+  agentLog("is deviation rerouting");
   if (ticket() - lastRerouteTicket_ > patienceMs) return false;
-  logLine(agentTag, "don't request deviation as within 2 minutes or is currently rerouting");
+  agentLog("don't request deviation as within 2 minutes or is currently rerouting");
   return true;
 }
 

@@ -1,7 +1,6 @@
 #include "follower/Session.h"
 
 #include "follower/RouteSummary.h"
-#include "follower/route/LogLine.h"
 
 namespace Qz::Navigation {
 
@@ -207,13 +206,13 @@ void Session::passOn(Routes grown) {
 void Session::postEdgeCheck(const std::weak_ptr<void>& route) {
   state_.post(route, edgeCheckMs, TaskPriority::Medium, [this, route] {
     GetEdges();
-    logLine<LogTo::File>(agentTag, "GetEdges() Schedule looping task.");
+    agentLog.toFile("GetEdges() Schedule looping task.");
     postEdgeCheck(route);
   });
 }
 
 void Session::GetEdges() {
-  logLine<LogTo::File>(agentTag, "GetEdges() Check incompleted segments.");
+  agentLog.toFile("GetEdges() Check incompleted segments.");
   if (state_.service->IsRequestingEdges()) return;
   // The lock stays, so that no request goes out for a route that was just stopped.
   const std::lock_guard lock(state_.routes.lock);

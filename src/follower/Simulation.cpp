@@ -2,8 +2,8 @@
 
 #include <ios>
 
-#include "follower/route/LogLine.h"
 #include "follower/route/Shapes.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/conversions/Units.h"
 
 namespace Qz::Navigation {
@@ -57,8 +57,9 @@ void Simulation::UpdateSimulateLocationTask() {
   const std::unique_lock lock(state_.routes.lock, std::try_to_lock);
   if (!lock || !isRunning_) return;
   GetNextSimulateLocation(Common::Util::GetTimestamp());
-  logLine("GetNextSimulateLocation", std::fixed, fix_.m_latitude, ',', fix_.m_longitude, ',',
-          fix_.m_speed, ',', fix_.m_heading, ',', fix_.m_accuracy);
+  Common::TaggedLog{"GetNextSimulateLocation"}(std::fixed, fix_.m_latitude, ',', fix_.m_longitude,
+                                               ',', fix_.m_speed, ',', fix_.m_heading, ',',
+                                               fix_.m_accuracy);
   state_.engine->SetGpsFix(fix_);
 }
 

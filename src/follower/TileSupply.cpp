@@ -1,7 +1,6 @@
 #include "follower/TileSupply.h"
 
 #include "follower/engine/MatchingTiles.h"
-#include "follower/route/LogLine.h"
 #include "follower/route/Shapes.h"
 
 namespace Qz::Navigation {
@@ -47,7 +46,7 @@ void TileSupply::requestAround(const Point& position, const char* logText) {
   std::string list;
   for (const int64_t key : std::span(keys).first(static_cast<size_t>(missing)))
     list += std::to_string(key) + ',';
-  logLine(agentTag, logText, list);
+  agentLog(logText, list);
 }
 
 }  // namespace Qz::Navigation

@@ -12,7 +12,7 @@
 namespace Qz::math {
 namespace {
 
-const Foundation::Topic topic("QzMapTriangulater");
+const Foundation::Topic tessellatorTopic("QzMapTriangulater");
 
 struct TessellationContext {
   std::shared_ptr<Polyline> triangles;
@@ -81,7 +81,7 @@ void tessCombineCallback(GLdouble location[3], void* [4], GLfloat[4], void** ver
 }
 
 void tessErrorCallback(GLenum code, void*) {
-  QZ_LOG(topic, Error) << "Polygon Tesselation error: " << gluErrorString(code);
+  QZ_LOG(tessellatorTopic, Error) << "Polygon Tesselation error: " << gluErrorString(code);
 }
 
 // Whoever asks for edge flags gets separate triangles, no fans or strips.
@@ -106,7 +106,7 @@ void addRing(GLUtesselator* tessellator, const Polyline& ring) {
 
 std::shared_ptr<Polyline> polygonToTriangles(const std::deque<Polyline>& rings) {
   if (crossesTooOften(rings)) {
-    QZ_LOG(topic, Error) << "Polygon Tesselation error: too many crossings";
+    QZ_LOG(tessellatorTopic, Error) << "Polygon Tesselation error: too many crossings";
     return nullptr;
   }
   const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> owner(gluNewTess(), gluDeleteTess);

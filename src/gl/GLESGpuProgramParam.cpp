@@ -8,7 +8,7 @@
 namespace Qz::Graphics {
 namespace {
 
-const Foundation::Topic topic("QzRenderInterfaceAssert");
+const Foundation::Topic constantTopic("QzRenderInterfaceAssert");
 
 // 0 for what is no matrix.
 uint32_t sideOf(GLenum type) {
@@ -32,12 +32,12 @@ GpuProgramParam::Slot GLESGpuProgramParam::FindSlot(std::string_view name) const
 
 const GpuParam* GLESGpuProgramParam::Check(Slot slot, uint32_t count, const char* setter) const {
   if (size_t(slot) >= m_changed.size()) {
-    QZ_LOG(topic, Error) << "Invalid constant (" << setter << ")!";
+    QZ_LOG(constantTopic, Error) << "Invalid constant (" << setter << ")!";
     return nullptr;
   }
   const GpuParam& p = m_program->Uniforms()[size_t(slot)];
   if (count > p.array_size) {
-    QZ_LOG(topic, Error) << "Invalid constant count (" << setter << ")!";
+    QZ_LOG(constantTopic, Error) << "Invalid constant count (" << setter << ")!";
     return nullptr;
   }
   return &p;

@@ -8,7 +8,7 @@
 namespace Qz::Graphics {
 namespace {
 
-const Foundation::Topic topic("QzGLESRenderInterface");
+const Foundation::Topic textureTopic("QzGLESRenderInterface");
 
 using Levels = std::vector<std::span<const uint8_t>>;
 
@@ -54,8 +54,8 @@ bool areWhole(const RenderInterface::LevelBytes& levels, const Texture2DParam& p
     const uint64_t needed =
         uint64_t(sideAt(param.width, m)) * sideAt(param.height, m) * componentCount(param.format);
     if (!levels[m].empty() && levels[m].size() < needed) {
-      QZ_LOG(topic, Error) << "Texture level " << m << " has " << levels[m].size()
-                           << " bytes but needs " << needed;
+      QZ_LOG(textureTopic, Error) << "Texture level " << m << " has " << levels[m].size()
+                                  << " bytes but needs " << needed;
       return false;
     }
   }
@@ -64,13 +64,13 @@ bool areWhole(const RenderInterface::LevelBytes& levels, const Texture2DParam& p
 
 bool canUpdate(const TexturePtr& texture) {
   if (texture) return true;
-  QZ_LOG(topic, Error) << "Null texture in GLESRenderInterface::UpdateTexture2D()";
+  QZ_LOG(textureTopic, Error) << "Null texture in GLESRenderInterface::UpdateTexture2D()";
   return false;
 }
 
 void refuseUpdate(eColorFormat format) {
-  QZ_LOG(topic, Error) << "eColorFormat:" << int32_t(format)
-                       << " is not supported by GLESRenderInterface::UpdateTexture2D()";
+  QZ_LOG(textureTopic, Error) << "eColorFormat:" << int32_t(format)
+                              << " is not supported by GLESRenderInterface::UpdateTexture2D()";
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "hybrid/HybridDataSourceAdapter.h"
 
 #include "bus/EventBus.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "hybrid/ServerAddresses.h"
 #include "hybrid/network/NetworkStatusDetector.h"
@@ -22,7 +23,7 @@ using std::is_same_v;
 // So soon after a reroute, a route of the device stays with the device.
 constexpr int32_t quickRerouteSeconds = 19;
 
-void log(const std::string& message) { Util::log_debug("HybridDataSourceAdapter", message, true); }
+constexpr Common::TaggedLog log{"HybridDataSourceAdapter"};
 
 template <typename Event>
 void toServer(const Request<Event>& request) {

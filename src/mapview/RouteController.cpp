@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "mapview/OGLMapService.h"
 #include "mapview/sources/MapClientSupport.h"
 
@@ -16,7 +16,7 @@ using MapEngine::OGLMapService;
 // Each update has the map cut the whole route anew.
 constexpr std::chrono::seconds betweenPartialUpdates(5);
 
-void log(const std::string& message) { Common::Util::log_debug("RouteController", message, true); }
+constexpr Common::TaggedLog log{"RouteController"};
 
 }  // namespace
 

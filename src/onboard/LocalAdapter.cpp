@@ -28,10 +28,6 @@ std::shared_ptr<LocalAdapter> LocalAdapter::GetInstance() {
   return *instance;
 }
 
-void LocalAdapter::log(const std::string& message) {
-  Util::log_debug("LocalAdapter", message, true);
-}
-
 // ---- Starting
 
 bool LocalAdapter::Init(const std::string& dataRoot,

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/public/NavigationSDKBase/MISLogData.h"
 #include "messages/requests/Request.h"
 #include "onboard/UnusableMapRemover.h"
@@ -69,6 +70,8 @@ class LocalAdapter {
   void CancelAllMapServiceReq();
 
  private:
+  static constexpr Common::TaggedLog log{"LocalAdapter"};
+
   LocalAdapter() = default;
 
   bool InitializeImpl();
@@ -76,7 +79,6 @@ class LocalAdapter {
   std::shared_ptr<RunningEngine> running() const;
   std::shared_ptr<RunningEngine> available() const;
   static void SendMisLog(Public::MISLogType type);
-  static void log(const std::string& message);
 
   // LocalAdapterRequests.cpp
   void SendRequestToMicro(const Request<Internal::GetRoutePlan>& request);

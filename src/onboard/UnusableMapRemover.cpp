@@ -1,14 +1,14 @@
 #include "onboard/UnusableMapRemover.h"
 
 #include "engine/ServiceManagerProxy.h"
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Onboard {
 namespace {
 
 using namespace DerUvo::Events;
 
-void log(const char* message) { Common::Util::log_debug("LocalAdapter", message, true); }
+constexpr Common::TaggedLog log{"LocalAdapter"};
 
 }  // namespace
 

@@ -1,6 +1,6 @@
 #include "prompts/AudioComposer.h"
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "prompts/clips/ClipStores.h"
 #include "prompts/rules/AudioRuleManager.h"
 
@@ -16,7 +16,7 @@ constexpr std::int32_t northClip = 43;  // then east, south and west
 constexpr std::int32_t firstArrival = 17, lastArrival = 19, firstArrivalWithClips = 123;
 constexpr std::int32_t enterRoundabout = 101, leaveRoundabout = 102, enterRoundaboutCode = 20;
 
-void log(const char* line) { Common::Util::log_debug("AudioComposer", line, true); }
+constexpr Common::TaggedLog log{"AudioComposer"};
 
 std::int32_t directionClip(std::int32_t heading) {
   return heading < 46 || heading > 315 ? northClip : northClip + 1 + (heading - 46) / 90;

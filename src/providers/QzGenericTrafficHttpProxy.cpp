@@ -14,7 +14,7 @@ namespace {
 
 namespace proto = com::quilfex::proto::map;
 
-const Qz::Foundation::Topic topic("QzGenericTrafficHttpProxy");
+const Qz::Foundation::Topic trafficTopic("QzGenericTrafficHttpProxy");
 
 constexpr eQzMapLayer incidentLayer = 2, cameraLayer = 3, speedTrapLayer = 4;
 constexpr uint32_t farthestZoomOfCameras = 4;
@@ -54,9 +54,9 @@ void DecodeIncident(const proto::TrafficIncident& incident, QzMapTrafficData& ti
   tile.CreateAnnotation(params, std::make_shared<QzMapPickableTrafficIncident>(
                                     severity, false, type, layer, incident.first_cross_street(),
                                     incident.description()));
-  QZ_LOG(topic, Verbose) << "Created traffic incident with style:" << style
-                         << "\nusing icon:" << params.GetIconName() << "\n at LL:" << place.lat()
-                         << "," << place.lon() << "\n";
+  QZ_LOG(trafficTopic, Verbose) << "Created traffic incident with style:" << style
+                                << "\nusing icon:" << params.GetIconName()
+                                << "\n at LL:" << place.lat() << "," << place.lon() << "\n";
 }
 
 void decode(const proto::TrafficResponse& reply, QzMapTrafficData& tile) {
@@ -112,7 +112,7 @@ void QzGenericTrafficHttpProxy::RequestTile(const std::shared_ptr<QzMapTrafficDa
   const QzMapTileId id = tile->GetTileId();
   const std::optional<std::string> version = tile->GetVersion();
   if (version) {
-    QZ_LOG(topic, Info) << "tile data version: " << *version;
+    QZ_LOG(trafficTopic, Info) << "tile data version: " << *version;
   }
   std::unique_lock lock(mutex_);
   std::shared_ptr<QzMapResourceData> request;

@@ -1,6 +1,5 @@
 #include "server/CServerAdapter.h"
 
-#include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 #include "messages/internal/MISLog.h"
 #include "server/OffboardDataReformatter.h"
@@ -9,8 +8,6 @@ namespace Qz::Offboard {
 namespace {
 
 using EventManager::EventBus;
-
-void log(const std::string& message) { Common::Util::log_debug("CServerAdapter", message, true); }
 
 OffboardDataReformatter& reformatter() { return *OffboardDataReformatter::GetInstance(); }
 

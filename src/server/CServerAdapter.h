@@ -7,6 +7,7 @@
 
 #include "bus/EventHandler.h"
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/public/NavigationSDKBase/MISLogEvents.h"
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
 #include "server/common/Request.h"
@@ -30,6 +31,8 @@ class CServerAdapter : EventManager::EventHandlers<
   static void SendMisLog(const std::shared_ptr<Public::SendMISLog>& record);
 
  private:
+  static constexpr Common::TaggedLog log{"CServerAdapter"};
+
   CServerAdapter();
 
   // Subscribes to requests whose answers are published as they come.

@@ -1,6 +1,5 @@
 #include "server/OffboardDataReformatter.h"
 
-#include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 #include "messages/server/ProtoUserProfile.pb.h"
 #include "server/common/CopyIfPresent.h"
@@ -44,10 +43,6 @@ std::shared_ptr<OffboardDataReformatter> OffboardDataReformatter::GetInstance() 
   static const auto* const instance =
       new std::shared_ptr<OffboardDataReformatter>(new OffboardDataReformatter);
   return *instance;
-}
-
-void OffboardDataReformatter::log(const std::string& message) {
-  Common::Util::log_debug("OffboardDataReformatter", message, true);
 }
 
 void OffboardDataReformatter::Init(std::shared_ptr<Foundation::TaskManager> taskManager) {

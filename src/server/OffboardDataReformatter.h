@@ -8,6 +8,7 @@
 #include <string>
 
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
 #include "server/OffboardRequest.h"
 #include "server/common/Request.h"
@@ -69,6 +70,8 @@ class OffboardDataReformatter : private ReplyObserver {
   void CancelTrafficTileRequest(const Proxies::RequestPtr& request);
 
  private:
+  static constexpr Common::TaggedLog log{"OffboardDataReformatter"};
+
   // The requests that can be cancelled, by their ids. The first with an id keeps it.
   using LiveRequests = std::map<int32_t, Proxies::RequestPtr>;
   struct Entry {
@@ -131,7 +134,6 @@ class OffboardDataReformatter : private ReplyObserver {
   // False when there is no such request.
   bool cancel(Entry entry);
   void CancelCServerRequest(const Proxies::RequestPtr& request);
-  static void log(const std::string& message);
 
   void ClearCServerRequest(const Proxies::CServerRequest& request) override;
   void SendMisLog(const std::shared_ptr<Public::SendMISLog>& record) override;

@@ -1,6 +1,5 @@
 #include "server/OffboardRequest.h"
 
-#include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 #include "messages/server/ProtoDSRReq.pb.h"
 #include "server/transport/NetworkManager.h"
@@ -14,8 +13,6 @@ using Proxies::DsrProxy;
 constexpr char signalPackage[] = "Dsr_Signal";
 constexpr char audioPackage[] = "Dsr_Audio";
 
-void log(const std::string& message) { Common::Util::log_debug("OffboardRequest", message, true); }
-
 // A request is logged under the name of its message, with four exceptions.
 void logSending(const OffboardRequest::Sending& sending) {
   const std::string_view action = sending.action.name;
@@ -25,9 +22,10 @@ void logSending(const OffboardRequest::Sending& sending) {
   if (action == ACTION_CLIENT_LOGGING) name = action;
   if (action == ACTION_TRAFFIC_SELECTED_REROUTE) {
     name = "ProtoTrafficSelectionRerouteReq";
-    if (sending.url.empty()) log("FATAL::url for " + name + " is empty, need cserver configure it");
+    if (sending.url.empty())
+      OffboardRequest::log("FATAL::url for ", name, " is empty, need cserver configure it");
   }
-  log(Url::urlForLog(sending.url) + " Action = " + name);
+  OffboardRequest::log(Url::urlForLog(sending.url), " Action = ", name);
 }
 
 }  // namespace

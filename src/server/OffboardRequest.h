@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/util/TaggedLog.h"
 #include "server/replies/AbstractResponse.h"
 #include "server/transport/DsrProxy.h"
 #include "server/transport/ServiceProxies.h"
@@ -15,6 +16,8 @@ namespace Qz::Offboard {
 // speech recognition. Any thread may call.
 class OffboardRequest {
  public:
+  static constexpr Common::TaggedLog log{"OffboardRequest"};
+
   struct Sending {
     Proxies::NetworkProxy& proxy;
     const Proxies::ServerAction& action;

@@ -4,6 +4,7 @@
 #include "foundation/util/FileSystem.h"
 #include "foundation/util/PlainName.h"
 #include "foundation/util/Settings.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::Misc {
@@ -13,16 +14,13 @@ using namespace Events::Internal;
 using Common::Util;
 using Foundation::SimpleFileSystem;
 
-constexpr char tag[] = "CrashLogController";
+constexpr Common::TaggedLog log{"CrashLogController"};
 constexpr char indexName[] = "crashLog.Index";
 
 std::string CheckAndCreateCrashLogDirectory(const std::string& path) {
   if (SimpleFileSystem::IsDirectory(path)) return path;
   if (const int result = SimpleFileSystem::MakeDirectory(path))
-    Util::log_debug(tag,
-                    "CheckAndCreateCrashLogDirectory() fail  err = " + std::to_string(result) +
-                        " path = " + path,
-                    true);
+    log("CheckAndCreateCrashLogDirectory() fail  err = ", result, " path = ", path);
   return path;
 }
 
@@ -66,12 +64,12 @@ void CrashLogController::CheckCrashLogToUpload() {
   if (isEnabled_ && HasPendingCrashLog())
     uploadNext();
   else
-    Util::log_info(tag, "No Crash Log or CrashReport disabled by user!", true);
+    log.info("No Crash Log or CrashReport disabled by user!");
 }
 
 bool CrashLogController::HasPendingCrashLog() {
   const std::optional<Index> index = GetStorageFromFile();
-  if (!index) Util::log_info(tag, "Index file parse error!", true);
+  if (!index) log.info("Index file parse error!");
   for (int i = 0; index && i < index->fileNameCount(); ++i)
     if (const std::string name = index->getFileName(i); isPendingLog(name))
       pending_.push_back(name);
@@ -83,7 +81,7 @@ void CrashLogController::uploadNext() {
 }
 
 bool CrashLogController::UploadFileToServer(const std::string& name) {
-  Util::log_info(tag, "Upload file: " + pathOf(name), true);
+  log.info("Upload file: ", pathOf(name));
   const std::string content = Util::ReadFileFromPath(pathOf(name));
   if (content.empty()) {
     RemoveFromIndexFile(name);
@@ -101,7 +99,7 @@ void CrashLogController::handle(const CrashLogUploadResponse& response) {
   const std::lock_guard lock(lock_);
   if (pending_.empty()) return;
   if (response.hasStatus() && response.getStatus() == CrashLogUploadStatus_Accepted) {
-    Util::log_debug(tag, "Upload file succeed!", true);
+    log("Upload file succeed!");
     RemoveFromIndexFile(pending_.front());
   }
   pending_.pop_front();

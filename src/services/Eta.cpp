@@ -21,8 +21,6 @@ constexpr std::int32_t keptForMs = 5 * 60 * 1000;
 constexpr double sameOriginMetres = 100;
 constexpr ProviderType shiftedProvider = ProviderType_7;  // gives positions in the maps' own frame
 
-void log(const char* message) { Util::log_debug("Eta Module", message, true); }
-
 double distance(const PointOfInterest& a, const PointOfInterest& b) {
   const Location from = a.getLocation(), to = b.getLocation();
   return Util::GeoDistance(from.getLatitude(), from.getLongitude(), to.getLatitude(),

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "bus/EventHandler.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "messages/internal/Navigation.h"
 #include "messages/public/NavigationSDKBase/ApplicationLifecycleEvents.h"
@@ -45,6 +46,8 @@ class Eta : EventManager::EventHandlers<DerUvo::Events::EtaRequest, Events::Inte
                            const DerUvo::Events::NavigationParameters& wanted);
 
  private:
+  static constexpr Common::TaggedLog log{"Eta Module"};
+
   void handle(const DerUvo::Events::EtaRequest& request) override;
   void handle(const Events::Internal::EtaResponse& answer) override;
   void handle(const DerUvo::Events::LocationUpdatedRequest& update) override;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/tasks/OwnableTask.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "messages/Constants.h"
 
@@ -16,7 +17,7 @@ using Common::Util;
 constexpr uint32_t reportPeriodMs = 5 * 60 * 1000;
 constexpr uint32_t saveDelayMs = 1000;  // so that a burst of records costs one write
 
-void log(const std::string& message) { Util::log_debug("MISLogManager", message, true); }
+constexpr Common::TaggedLog log{"MISLogManager"};
 
 bool IsOnboardRelatedMisLog(int type) {
   constexpr int types[] = {MISLogType_OnboardRoutePlan,         MISLogType_OnboardStaticRoutePlan,

@@ -1,5 +1,6 @@
 #include "services/SearchService.h"
 
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "messages/Constants.h"
 
@@ -10,12 +11,10 @@ using Common::Util;
 
 constexpr int32_t searchRadiusMetres = 10'000;
 
-void log(const std::string& message) { Util::log_debug("SearchService", message, true); }
-
-void log(const char* message, int32_t id) { log(message + std::to_string(id)); }
+constexpr Common::TaggedLog log{"SearchService"};
 
 void logWithTime(const char* message, int32_t id) {
-  log(message + std::to_string(id) + "Time: " + std::to_string(Util::GetTimeTicket()));
+  log(message, id, "Time: ", Util::GetTimeTicket());
 }
 
 bool isAlongRoute(const Public::PoiSearchRequest& request) {

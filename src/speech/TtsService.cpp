@@ -5,6 +5,7 @@
 #include "foundation/tasks/OwnableTask.h"
 #include "foundation/tasks/TaskManager.h"
 #include "foundation/util/FileSystem.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::Tts {
@@ -14,9 +15,7 @@ using namespace Events::Internal;
 
 namespace {
 
-constexpr char logTag[] = "TtsService";
-
-void log(const std::string& line) { Util::log_debug(logTag, line, true); }
+constexpr Common::TaggedLog log{"TtsService"};
 
 std::string named(const std::string& text) { return "text = \"" + text + '"'; }
 
@@ -122,7 +121,7 @@ void TtsService::InitTask(const std::string& path) {
       engine_ = std::move(engine);
       log("Engine initialized in " + secondsSince(start) + " seconds");
     } else {
-      Util::log_error(logTag, "The voice in " + path + " is incomplete or damaged", true);
+      log.error("The voice in ", path, " is incomplete or damaged");
     }
   }
   const std::lock_guard lock(queueLock_);

@@ -5,12 +5,13 @@
 #include "foundation/tasks/OwnableTask.h"
 #include "foundation/util/FileSystem.h"
 #include "foundation/util/Settings.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::Common {
 namespace {
 
-constexpr char tag[] = "FileCacheHelper";
+constexpr TaggedLog log{"FileCacheHelper"};
 
 }  // namespace
 
@@ -35,8 +36,7 @@ FileCacheHelper::~FileCacheHelper() { leaveBus(); }
 void FileCacheHelper::Init() {
   std::string bytes;
   SecretSettingFileHelper::GetInstance()->GetValue(settingsKey_, bytes);
-  if (postSetup(bytes))
-    Util::log_debug(tag, "Start cache according to secret json config. Size = " + bytes, true);
+  if (postSetup(bytes)) log("Start cache according to secret json config. Size = ", bytes);
 }
 
 std::shared_ptr<FileCache> FileCacheHelper::GetFileCache() const {
@@ -52,7 +52,7 @@ void FileCacheHelper::handle(const DerUvo::Events::DebugSettingsRequest& request
     postSetup(option.getValue());
     text += "Key = " + option.getKey() + " value = " + option.getValue();
   }
-  Util::log_debug(tag, text, true);
+  log(text);
 }
 
 bool FileCacheHelper::postSetup(const std::string& bytes) {
@@ -76,7 +76,7 @@ void FileCacheHelper::SetupFileCache(uint64_t bytes) {
       text += open(bytes);
     }
   }
-  Util::log_debug(tag, text, true);
+  log(text);
 }
 
 std::string FileCacheHelper::open(uint64_t bytes) {

@@ -14,8 +14,6 @@ using Common::Util;
 using Kind = DownloadJob::Kind;
 namespace fs = std::filesystem;
 
-void log(const std::string& message) { Util::log_info("DownloadItem", message, true); }
-
 std::string urlOf(const FileItem& file, Kind kind = Kind::Data) {
   return Util::ConcatenateUrlPath(file.m_url, file.m_name) +
          (kind == Kind::Companion ? ".MD5" : "");
@@ -29,7 +27,7 @@ bool exists(const std::string& path) {
 bool open(std::fstream& stream, const std::string& path, const BlockProgress& progress) {
   const auto keep = progress.receivedBytes > 0 ? std::ios::in : std::ios::trunc;
   stream.open(path, std::ios::binary | std::ios::out | keep);
-  if (!stream) log("ActiveItem: " + path + " fail, can not open file");
+  if (!stream) DownloadItem::log.info("ActiveItem: ", path, " fail, can not open file");
   return stream.good();
 }
 
@@ -51,7 +49,7 @@ bool giveFinalName(const std::string& from, const std::string& to, int64_t size)
   fs::rename(from, to, error);
   if (!error || (!exists(from) && fs::file_size(to, ignored) == static_cast<uintmax_t>(size)))
     return true;
-  log("FinishItem: rename " + from + " to " + to + " error:" + std::to_string(error.value()));
+  DownloadItem::log.info("FinishItem: rename ", from, " to ", to, " error:", error.value());
   return false;
 }
 
@@ -166,9 +164,9 @@ JobResult DownloadItem::MergeDownloadedBlock(const DownloadJob& job, JobResult r
 
   if (result == JobResult::Done) {
     close(EItemFinished);
-    log("MergeFileContent: finish downloading " + record_.file.m_name + ":" +
-        std::to_string(record_.file.m_size) +
-        " downloaded:" + std::to_string(record_.data.receivedBytes));
+    log.info("MergeFileContent: finish downloading " + record_.file.m_name + ":" +
+             std::to_string(record_.file.m_size) +
+             " downloaded:" + std::to_string(record_.data.receivedBytes));
   } else {
     close(EItemMd5Error);
     record_.data = record_.companion = {};
@@ -186,9 +184,9 @@ JobResult DownloadItem::mergeBlock(const DownloadJob& job) {
   std::fstream& stream = isData ? m_fileStream : m_md5Stream;
   if (!stream.seekp(job.m_offset).write(job.body.data(), std::ssize(job.body)).flush()) {
     const std::string ending = isData ? "" : ".MD5";
-    log(std::string(isData ? "MergeFileContent" : "MergeMD5FileContent") + "(fail): write file " +
-        record_.file.m_name + ending + "(" + record_.file.m_localName + ending + ") content at " +
-        std::to_string(job.m_offset));
+    log.info(std::string(isData ? "MergeFileContent" : "MergeMD5FileContent") +
+             "(fail): write file " + record_.file.m_name + ending + "(" + record_.file.m_localName +
+             ending + ") content at " + std::to_string(job.m_offset));
     close(EItemWriteError);
     return JobResult::WriteFailed;
   }

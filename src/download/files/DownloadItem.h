@@ -5,6 +5,7 @@
 
 #include "download/files/DownloadJob.h"
 #include "download/files/TaskRecord.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::DownLoad {
 
@@ -13,6 +14,8 @@ namespace Qz::DownLoad {
 // task's lock guards it.
 class DownloadItem {
  public:
+  static constexpr Common::TaggedLog log{"DownloadItem"};
+
   explicit DownloadItem(ItemRecord record) : record_(std::move(record)) {}
 
   // Learns the sizes that the file lacks from the server; the URL tells where that failed.

@@ -4,15 +4,12 @@
 #include <chrono>
 
 #include "foundation/util/FileSystem.h"
-#include "foundation/util/Util.h"
 
 namespace Qz::DownLoad {
 namespace {
 
 using enum TaskStatus::ETaskStatus;
 using ErrorType = TaskStatus::ErrorType;
-
-void log(const std::string& message) { Common::Util::log_info("DownloadTask", message, true); }
 
 int64_t nowMs() {
   using namespace std::chrono;
@@ -187,8 +184,8 @@ void DownloadTask::ResetDownloadList() {
 bool DownloadTask::CheckTaskFinished() const {
   const std::lock_guard lock(m_mutex);
   const bool isFinished = isAllFinished();
-  log("CheckTaskFinished: Task(" + std::to_string(m_taskId) + ") " +
-      (isFinished ? "finished" : " not finished"));
+  log.info("CheckTaskFinished: Task(" + std::to_string(m_taskId) + ") " +
+           (isFinished ? "finished" : " not finished"));
   return isFinished;
 }
 
@@ -233,8 +230,8 @@ bool DownloadTask::tell(const TaskStatus& status) {
 
 void DownloadTask::NotifyTaskState(const TaskStatus& status) {
   const bool isTold = tell(status);
-  log("NotifyTaskState: task(" + std::to_string(m_taskId) + "), state " +
-      std::to_string(status.m_status) + (isTold ? ", notified" : ""));
+  log.info("NotifyTaskState: task(" + std::to_string(m_taskId) + "), state " +
+           std::to_string(status.m_status) + (isTold ? ", notified" : ""));
 }
 
 }  // namespace Qz::DownLoad

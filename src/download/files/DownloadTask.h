@@ -47,6 +47,8 @@ class DownloadTask {
   void NotifyTaskState(const TaskStatus& status);
 
  private:
+  static constexpr Common::TaggedLog log{"DownloadTask"};
+
   bool learnSize(size_t index);
   std::shared_ptr<DownloadJob> createJobOf(size_t index);
   void addUpSizes();

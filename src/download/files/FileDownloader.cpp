@@ -18,11 +18,6 @@ constexpr size_t runningLimit = 3;
 constexpr int resourceLimit = 10;
 constexpr int32_t lastTaskId = 0x0FFFFFFE;
 constexpr int ticksBetweenSaves = 12;
-constexpr char tag[] = "FileDownloader";
-
-void log(const std::string& before, long taskId, const std::string& after) {
-  Util::log_info(tag, before + std::to_string(taskId) + after, true);
-}
 
 std::shared_ptr<DownloadTask> FindTask(long taskId,
                                        const std::list<std::shared_ptr<DownloadTask>>& list) {
@@ -56,7 +51,7 @@ void FileDownloader::handle(const DerUvo::Events::FeatureListUpdateRequest& feat
   if (!announcesMapDataPath(features)) return;
   const std::lock_guard lock(m_mutex);
   if (!m_runningTaskList.empty() || !m_idleTaskList.empty()) return;
-  Util::log_debug(tag, "reload task!", true);
+  log("reload task!");
   LoadTask();
 }
 
@@ -91,11 +86,11 @@ int FileDownloader::PauseDownloadTask(long taskId) {
   const Task task = running ? running : FindTask(taskId, m_idleTaskList);
   if (!task) return NoSuchTask;
   if (!running && jobCountOf(taskId) > 0) {
-    log("PauseDownloadTask: Task ", taskId, " state is changing");
+    log.info("PauseDownloadTask: Task ", taskId, " state is changing");
     return StateIsChanging;
   }
   const auto status = task->GetTaskStatus();
-  Util::log_debug(tag, "PauseDownloadTask, task status is: " + std::to_string(status), true);
+  log("PauseDownloadTask, task status is: ", status);
   if (status == ETaskFinished) return AlreadyFinished;
   if (!running && status != ETaskWaiting) return Accepted;
 
@@ -103,10 +98,10 @@ int FileDownloader::PauseDownloadTask(long taskId) {
   if (running) takeOutOfRunning(task);
   SaveTask();
   const bool isTold = tellWhenAtRest(task);
-  log("PauseTask: Task ", taskId,
-      !running ? " is paused directly"
-      : isTold ? " is paused and notified"
-               : " is pausing");
+  log.info("PauseTask: Task ", taskId,
+           !running ? " is paused directly"
+           : isTold ? " is paused and notified"
+                    : " is pausing");
   ScheduleTask();
   return Pausing;
 }
@@ -116,21 +111,21 @@ int FileDownloader::ResumeDownloadTask(long taskId, std::weak_ptr<IDownloadListe
   const Task task = FindTask(taskId, m_idleTaskList);
   if (!task) return FindTask(taskId, m_runningTaskList) ? AlreadyRunning : NoSuchTask;
   if (jobCountOf(taskId) > 0) {
-    log("ResumeDownloadTask: Task ", taskId, " state is changing");
+    log.info("ResumeDownloadTask: Task ", taskId, " state is changing");
     return StateIsChanging;
   }
   if (task->GetTaskStatus() == ETaskWaiting) return AlreadyWaiting;
 
   if (!listener.expired()) task->setListener(std::move(listener));
   if (task->CheckTaskFinished()) {
-    log("ResumeTask: Task ", taskId, " notify finish directly");
+    log.info("ResumeTask: Task ", taskId, " notify finish directly");
     FinishTask(task);
     return Accepted;
   }
   task->SetTaskStatus(ETaskWaiting);
   promoteWaitingTasks();
   if (FindTask(taskId, m_runningTaskList))
-    log("ResumeTask: Task ", taskId, " schedule to running queue");
+    log.info("ResumeTask: Task ", taskId, " schedule to running queue");
   return Accepted;
 }
 
@@ -162,7 +157,7 @@ void FileDownloader::PrepareTask(const Task& task) {
     RenewResourceTable();
     SaveTask();
   } else if (task->GetTaskStatus() == ETaskFailed && !FindTask(task->id(), m_runningTaskList)) {
-    log("PrepareTask: Failed Task(", task->id(), ") does not in running queue");
+    log.info("PrepareTask: Failed Task(", task->id(), ") does not in running queue");
   }
   ScheduleTask();
 }
@@ -209,13 +204,14 @@ void FileDownloader::NotifyJobStatus(const Job& job, JobResult result) {
   if (const Task running = FindTask(taskId, m_runningTaskList)) {
     running->MergeDownloadedBlock(*job, result);
     if (running->GetTaskStatus() == ETaskFinished) {
-      log("NotifyJobStatus: Task ", taskId, " finished");
+      log.info("NotifyJobStatus: Task ", taskId, " finished");
       takeOutOfRunning(running);
       SaveTask();
       FinishTask(running);
     }
   } else if (const Task idle = FindTask(taskId, m_idleTaskList)) {
-    log("NotifyJobStatus: Task ", taskId, tellWhenAtRest(idle) ? " notified" : " not notified");
+    log.info("NotifyJobStatus: Task ", taskId,
+             tellWhenAtRest(idle) ? " notified" : " not notified");
   }
   ScheduleTask();
 }
@@ -223,7 +219,7 @@ void FileDownloader::NotifyJobStatus(const Job& job, JobResult result) {
 void FileDownloader::FinishTask(const Task& task) {
   if (task->FinishTask()) {
     m_idleTaskList.remove(task);
-    log("FinishTask: Task ", task->id(), " finished");
+    log.info("FinishTask: Task ", task->id(), " finished");
   }
   SaveTask();
   tellWhenAtRest(task);
@@ -265,9 +261,8 @@ void FileDownloader::RenewResourceTable() {
   const std::vector<int> limits = shareOutJobs(leftBytes);
   m_resAssignTable.clear();
   for (auto limit = limits.begin(); const Task& task : m_runningTaskList) {
-    log("RenewResourceTable: Task ", task->id(),
-        ", resource limit " + std::to_string(*limit) + ", resource occupied " +
-            std::to_string(jobCountOf(task->id())));
+    log.info("RenewResourceTable: Task ", task->id(), ", resource limit ", *limit,
+             ", resource occupied ", jobCountOf(task->id()));
     m_resAssignTable[task->id()] = *limit++;
   }
 }

@@ -11,6 +11,7 @@
 #include "download/files/DownloadTypes.h"
 #include "foundation/tasks/SerialQueue.h"
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
 
 namespace Qz::DownLoad {
@@ -67,6 +68,8 @@ class FileDownloader : public std::enable_shared_from_this<FileDownloader>,
   void StopDownloader();
 
  private:
+  static constexpr Common::TaggedLog log{"FileDownloader"};
+
   using Task = std::shared_ptr<DownloadTask>;
   using Job = std::shared_ptr<DownloadJob>;
 

@@ -17,13 +17,10 @@ using Common::Util;
 using Foundation::SimpleFileSystem;
 using micro::RegionManager;
 
-constexpr char tag[] = "MapDownLoadThread";
 constexpr char dataFolder[] = "microdata", downloadFolder[] = "download", workFolder[] = "tmp";
 constexpr char definitionName[] = "rgn_cfg.ptb", versionName[] = "version.json";
 // 1.0 means "ready for use": these stand in for it.
 constexpr float withoutVoice = 0.99F, notInstalled = 0.99999F;
-
-void log(const std::string& message) { Util::log_debug(tag, message, true); }
 
 RegionManager& regions() { return *RegionManager::GetInstance(); }
 
@@ -281,7 +278,7 @@ bool MapDownLoadThread::DeleteRegion() {
   if (!readDefinition()) return true;  // nothing says which files it has
   if (regions().RemoveAllData() != RegionManager::Success) return false;
   SimpleFileSystem::RemoveFile(joinPath(m_dataPath, versionName));
-  Util::log_info(tag, "Deleted map region.", true);
+  log.info("Deleted map region.");
   return true;
 }
 

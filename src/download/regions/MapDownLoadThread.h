@@ -8,6 +8,7 @@
 #include "download/files/StoredTask.h"
 #include "download/regions/OnboardEngine.h"
 #include "engine/regions/RegionDefinitions.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/public/NavigationSDKBase/MapDownloadEvents.h"
 
 namespace Qz::DownLoad {
@@ -53,6 +54,8 @@ class MapDownLoadThread {
   void SetTtsReady();
 
  private:
+  static constexpr Common::TaggedLog log{"MapDownLoadThread"};
+
   enum class Stage { Unknown, Definition, Files };
 
   void MakeDirectory() const;

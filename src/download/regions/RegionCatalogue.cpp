@@ -1,6 +1,7 @@
 #include "download/regions/RegionCatalogue.h"
 
 #include "download/files/Folders.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::DownLoad {
@@ -8,9 +9,9 @@ namespace {
 
 using Common::Util;
 
-void log(const std::string& message, const char* tag = "MapDownloadAdapter") {
-  Util::log_debug(tag, message, true);
-}
+// Three spellings, as the log's readers know them.
+constexpr Common::TaggedLog log{"MapDownloadAdapter"}, readingLog{"MapDwonloadAdapter"},
+    replacingLog{"MapDownLoadAdapter"};
 
 }  // namespace
 
@@ -49,10 +50,9 @@ std::optional<RegionCatalogue::Regions> RegionCatalogue::readFile() const {
 
 const RegionCatalogue::Regions* RegionCatalogue::GetRegionCache() {
   if (!m_Regions) {
-    log("m_Regions is null, read from local file!", "MapDwonloadAdapter");
+    readingLog("m_Regions is null, read from local file!");
     m_Regions = readFile();
-    log(m_Regions ? "Got region info from local file!" : "parameters file is empty!",
-        "MapDwonloadAdapter");
+    readingLog(m_Regions ? "Got region info from local file!" : "parameters file is empty!");
   }
   return m_Regions ? &*m_Regions : nullptr;
 }
@@ -86,7 +86,7 @@ bool RegionCatalogue::isHeldByOtherThan(const std::string& regionId) {
 
 void RegionCatalogue::replace(const Regions& regions) {
   if (!GetRegionCache()) {
-    log("m_Regions is null, use the ones from server directly!", "MapDownLoadAdapter");
+    replacingLog("m_Regions is null, use the ones from server directly!");
     m_bReconcileStoredCatalogue = true;
   }
   m_Regions = regions;

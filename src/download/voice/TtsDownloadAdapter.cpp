@@ -5,6 +5,7 @@
 
 #include "download/files/Folders.h"
 #include "download/files/HandleOnQueue.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 #include "messages/internal/FileStorage.h"
@@ -21,7 +22,7 @@ constexpr char descriptionName[] = "ttsConfig.bin";
 // Its name until all files that it lists are there.
 constexpr char pendingDescriptionName[] = "ttsConfig.bin.downloading";
 
-void log(const std::string& message) { Util::log_debug("TtsDownloadAdapter", message, true); }
+constexpr Common::TaggedLog log{"TtsDownloadAdapter"};
 
 bool isDigest(const std::string& text) {
   return text.size() == 32 && text.find_first_not_of("0123456789abcdefABCDEF") == text.npos;

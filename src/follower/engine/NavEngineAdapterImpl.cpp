@@ -3,7 +3,7 @@
 #include <ostream>
 
 #include "follower/engine/RouteTransformation.h"
-#include "follower/route/LogLine.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/conversions/Units.h"
 
 namespace Qz::Navigation {
@@ -12,7 +12,7 @@ namespace {
 
 using namespace CPNL;
 
-constexpr char logTag[] = "NavEngineAdapter";
+constexpr Common::TaggedLog engineLog{"NavEngineAdapter"};
 constexpr uint32_t usualIntervalMs = 1000;
 constexpr int idleMode = 0;
 
@@ -107,7 +107,7 @@ void NavEngineAdapterImpl::SetListener(NavEngineAdapterListener* listener) {
 
 void NavEngineAdapterImpl::InitializeEngine() {
   if (engine_) return;
-  logLine(logTag, "InitializeEngine()");
+  engineLog("InitializeEngine()");
   engine_ = std::make_shared<TxNavEngine>(parameters_);
   run(engine_);
   switchTo(idleMode);
@@ -125,12 +125,12 @@ void NavEngineAdapterImpl::switchTo(int mode) {
 }
 
 void NavEngineAdapterImpl::StartMatching() {
-  logLine(logTag, "StartMatching()");
+  engineLog("StartMatching()");
   switchTo(NE_MODE_TILES);
 }
 
 void NavEngineAdapterImpl::StopMatching() {
-  logLine(logTag, "StopMatching()");
+  engineLog("StopMatching()");
   switchTo(idleMode);
 }
 
@@ -139,12 +139,12 @@ void NavEngineAdapterImpl::install(TxRouteManager::Routes routes) {
   TxRouteManager& manager = GetRouteManager();
   manager.SetRoutes(std::move(routes), 0);
   manager.ResolveRoutes();
-  logLine(logTag, "LOG_ROUTE() ", RouteLog{manager.GetRoutes()});
+  engineLog("LOG_ROUTE() ", RouteLog{manager.GetRoutes()});
 }
 
 void NavEngineAdapterImpl::StartRouting(const NavLocation& start, bool withTiles,
                                         const Routes& routes) {
-  logLine(logTag, "StartRouting()");
+  engineLog("StartRouting()");
   auto converted = ConvertRoutes(routes);
   const std::lock_guard routeLock(routeMutex_);
   {
@@ -161,7 +161,7 @@ void NavEngineAdapterImpl::StartRouting(const NavLocation& start, bool withTiles
 
 // Without IniNav, which would put the vehicle back to the start of the route.
 void NavEngineAdapterImpl::AppendSegments(const Routes& routes) {
-  logLine(logTag, "AppendSegments()");
+  engineLog("AppendSegments()");
   const auto pieces = ConvertRoutes(routes);
   const std::lock_guard routeLock(routeMutex_);
   {
@@ -174,7 +174,7 @@ void NavEngineAdapterImpl::AppendSegments(const Routes& routes) {
 }
 
 void NavEngineAdapterImpl::StopRouting() {
-  logLine(logTag, "StopRouting()");
+  engineLog("StopRouting()");
   const std::lock_guard routeLock(routeMutex_);
   switchTo(idleMode);
   const auto lock = Lock();
@@ -191,7 +191,7 @@ void NavEngineAdapterImpl::SetGpsFix(const NavLocation& fix) {
 }
 
 void NavEngineAdapterImpl::AddMapMatchingTile(std::unique_ptr<TxTile> tile) {
-  logLine(logTag, "AddMapMatchingTile()");
+  engineLog("AddMapMatchingTile()");
   const auto lock = Lock();
   AddMmTile(std::move(tile));
 }
@@ -210,10 +210,10 @@ void NavEngineAdapterImpl::GotNotification() {
   NavEngineNotification notification{indicatorOf(GetIndicator()), std::nullopt};
   if (const NavEngineIndicator& found = notification.indicator; found.isRouteMatching) {
     const NavEngineOnRoute& place = notification.onRoute.emplace(placeOf(GetIndicator().m_OnRoute));
-    logLine<LogTo::File>(logTag, "GotNotification() ", found.isIdle, ',', found.isTileMatching, ',',
-                         found.isRouteMatching, ' ', found.isOnRoad, ',', found.isOnRoute, ',',
-                         found.needsTiles, ' ', place.routeIndex, ',', place.routeId, ',',
-                         place.segmentIndex);
+    engineLog.toFile("GotNotification() ", found.isIdle, ',', found.isTileMatching, ',',
+                     found.isRouteMatching, ' ', found.isOnRoad, ',', found.isOnRoute, ',',
+                     found.needsTiles, ' ', place.routeIndex, ',', place.routeId, ',',
+                     place.segmentIndex);
   }
   listener_->GotNotification(notification);
 }

@@ -4,13 +4,13 @@
 #include <cmath>
 #include <numbers>
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Navigation {
 
 namespace {
 
-constexpr char logTag[] = "Acceleratemanager";
+constexpr Common::TaggedLog log{"Acceleratemanager"};
 constexpr int listenerId = 1;
 constexpr int frequency = 200;
 
@@ -58,13 +58,13 @@ AccelerateManager::AccelerateManager() : EventHandlers(EventManager::subscribeLa
 AccelerateManager::~AccelerateManager() { leaveBus(); }
 
 void AccelerateManager::StartAccelerateUpdate() {
-  Common::Util::log_debug(logTag, "Send request: StartAccelerometerUpdate", true);
+  log("Send request: StartAccelerometerUpdate");
   broadcast(
       DerUvo::Events::StartAccelerometerUpdate().setFrequency(frequency).setListenerId(listenerId));
 }
 
 void AccelerateManager::StopAccelerateUpdate() {
-  Common::Util::log_debug(logTag, "Send request: StopAccelerometerUpdate", true);
+  log("Send request: StopAccelerometerUpdate");
   broadcast(DerUvo::Events::StopAccelerometerUpdate().setListenerId(listenerId));
 }
 

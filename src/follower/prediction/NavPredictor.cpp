@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "bus/EventHandler.h"
-#include "follower/route/LogLine.h"
 #include "foundation/tasks/OwnableTask.h"
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/public/NavigationSDKBase/NavigationEvents.h"
 
 namespace Qz::Navigation {
@@ -15,6 +15,8 @@ namespace {
 
 using Common::Util;
 using DerUvo::Events::VehiclePosition;
+
+constexpr Common::TaggedLog log{"NavPredictor"};
 
 constexpr int32_t stepMs = 200;
 constexpr int stepsPerRun = 4;
@@ -61,8 +63,8 @@ void NavPredictionEvaluator::UpdatePredictionResult(const std::optional<Point>& 
   if (miss < (lead < 0 ? mostBehind : mostAhead))
     failures_[0] = false;
   else
-    logLine("NavPredictionEvaluator",
-            "dist diff too big, can't evaluate. Dist = ", lead > 0 ? miss : -miss);
+    Common::TaggedLog{"NavPredictionEvaluator"}("dist diff too big, can't evaluate. Dist = ",
+                                                lead > 0 ? miss : -miss);
 }
 
 // One run. Each step posts the next, so they never overlap.
@@ -83,11 +85,12 @@ class NavPredictor::NavPredictWorker : public std::enable_shared_from_this<NavPr
   void StopPrediction() { isStopped_ = true; }
 
  private:
+  static constexpr Common::TaggedLog log{"NavPredictWorker"};
+
   void PredictionTask() {
     const int32_t elapsed = millisecondsBetween(startTicket_, Util::GetTimeTicket());
     if (elapsed < 0 || elapsed >= latestStepMs) {
-      logLine("NavPredictWorker", "Thread task awake too late as expected. Stop Prediction. ",
-              elapsed);
+      log("Thread task awake too late as expected. Stop Prediction. ", elapsed);
       return;
     }
     const Point place = base_.GetPositionAlongRoute(elapsed);
@@ -113,7 +116,7 @@ void NavPredictor::DoPrediction(const VehiclePosition& position, const Segment* 
   StopPrediction();
   const auto matched = position.getMatchedLocation();
   if (!matched.hasLatitude() || !matched.hasLongitude()) {
-    logLine("NavPredictor", "Bad base position. Don't start Prediction.");
+    log("Bad base position. Don't start Prediction.");
     return;
   }
   const TimedPoint actual{{matched.getLatitude(), matched.getLongitude()}, position.getTime()};
@@ -141,7 +144,7 @@ std::optional<Point> NavPredictor::predictionFor(int32_t ticket) const {
   if (!context_) return std::nullopt;
   const int32_t elapsed = millisecondsBetween(context_->ticket, ticket);
   if (elapsed < 1 || elapsed >= latestPositionMs) {
-    logLine("NavPredictor", "Actual position comes too late. ", elapsed);
+    log("Actual position comes too late. ", elapsed);
     return std::nullopt;
   }
   if (!context_->base) return std::nullopt;

@@ -1,6 +1,6 @@
 #include "follower/prediction/PredictionBase.h"
 
-#include "follower/route/LogLine.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Navigation {
 
@@ -13,7 +13,7 @@ constexpr double farthestFromShape = 30;
 
 template <class... Parts>
 std::nullopt_t refuse(const Parts&... reason) {
-  logLine("NavPredictWorker", reason...);
+  Common::TaggedLog{"NavPredictWorker"}(reason...);
   return std::nullopt;
 }
 

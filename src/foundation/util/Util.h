@@ -29,6 +29,8 @@ class Util {
   static void AttachLogger(
       const std::function<void(std::shared_ptr<Foundation::Logger>)>& receiver);
   static void ClearLogger();
+  // Lets a caller skip the making of a line's text.
+  static bool HasLogger();
 
   // ---- Log files: "derUVO-<date>[_<number>].log" in the data cache path.
   // Goes on with the next file when the current one has passed its limit.
@@ -81,11 +83,11 @@ class Util {
   static std::string uint64_tToStr(uint64_t value);
   // At most six significant digits.
   static std::string DoubleToStr(double value);
-  // As a text stream writes the value.
-  template <typename T>
-  static std::string ConvertToString(const T& value) {
+  // As a text stream writes the values, one behind the other.
+  template <typename... Values>
+  static std::string ConvertToString(const Values&... values) {
     std::ostringstream text;
-    text << value;
+    (text << ... << values);
     return text.str();
   }
   // Between degrees and units of 1e-5 degree, cut towards zero.

@@ -112,6 +112,8 @@ void Util::AttachLogger(const std::function<void(std::shared_ptr<Logger>)>& rece
 
 void Util::ClearLogger() { sdkLog().replace(nullptr); }
 
+bool Util::HasLogger() { return sdkLog().current() != nullptr; }
+
 void Util::CheckAndUpdateLogFile() {
   const std::lock_guard guard(sdkLog().rotation);
   std::string name = currentLogName();

@@ -1,13 +1,11 @@
 #include "hybrid/network/Heartbeater.h"
 
 #include "foundation/tasks/OwnableTask.h"
-#include "hybrid/network/Log.h"
 #include "server/transport/NetworkManager.h"
 
 namespace Qz::Hybrid {
 namespace {
 
-constexpr Log log{"Heartbeater"};
 constexpr uint32_t periodMs = 60'000;
 
 }  // namespace

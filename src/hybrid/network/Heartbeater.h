@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Hybrid {
 
@@ -25,6 +26,8 @@ class Heartbeater : public std::enable_shared_from_this<Heartbeater> {
   void StopHeartbeat();
 
  private:
+  static constexpr Common::TaggedLog log{"Heartbeater"};
+
   void HeartbeatChecker();
   static bool PerformNetworkTest();
 

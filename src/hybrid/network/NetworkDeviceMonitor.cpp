@@ -1,15 +1,10 @@
 #include "hybrid/network/NetworkDeviceMonitor.h"
 
 #include "foundation/tasks/OwnableTask.h"
-#include "hybrid/network/Log.h"
 
 namespace Qz::Hybrid {
 
 using namespace DerUvo::Events;
-
-namespace {
-constexpr Log log{"NetworkDeviceMonitor"};
-}
 
 void NetworkDeviceMonitor::StartMonitor() {
   registerForUpdates(true);

@@ -6,6 +6,7 @@
 
 #include "bus/EventHandler.h"
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/public/NavigationSDKBase/SystemEvents.h"
 
 namespace Qz::Hybrid {
@@ -40,6 +41,8 @@ class NetworkDeviceMonitor
   bool GetLaskKnownStatus() const { return isConnected_; }
 
  private:
+  static constexpr Common::TaggedLog log{"NetworkDeviceMonitor"};
+
   void handle(const DerUvo::Events::OnNetworkStatusChangedRequest& event) override;
   void handle(const DerUvo::Events::NetworkStatusNotifyRequest& event) override;
   void handleNetworkStatusEvent(DerUvo::Events::NetworkStatus status);

@@ -1,12 +1,6 @@
 #include "hybrid/network/NetworkStatusDetector.h"
 
-#include "hybrid/network/Log.h"
-
 namespace Qz::Hybrid {
-
-namespace {
-constexpr Log log{"NetworkStatusDetector"};
-}
 
 std::shared_ptr<NetworkStatusDetector> NetworkStatusDetector::GetInstance() {
   static const auto* const instance =

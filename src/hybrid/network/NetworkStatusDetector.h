@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "foundation/util/TaggedLog.h"
 #include "hybrid/network/Heartbeater.h"
 #include "hybrid/network/NetworkDeviceMonitor.h"
 #include "hybrid/network/QzUrlMonitor.h"
@@ -28,6 +29,8 @@ class NetworkStatusDetector
   bool IsNetworkAvailable() const { return machine_.GetCurrentStatus() == SwitchStatusAvailable; }
 
  private:
+  static constexpr Common::TaggedLog log{"NetworkStatusDetector"};
+
   NetworkStatusDetector();
 
   void NetworkDeviceStatusChanged(bool isConnected) override;

@@ -5,7 +5,6 @@
 
 #include "foundation/tasks/OwnableTask.h"
 #include "http/HttpHeaders.h"
-#include "hybrid/network/Log.h"
 
 namespace Qz::Hybrid {
 namespace {
@@ -13,10 +12,8 @@ namespace {
 using TxRecord = QzUrlStatistics::TxRecord;
 using Records = std::vector<TxRecord>;  // the newest first
 
-constexpr Log log{"QzUrlMonitor"}, logToFile{"QzUrlMonitor", false},
-    logTransfers{"QzUrlMonitor_NetworkUsage", false};
-
-constexpr uint32_t periodMs = 500;
+constexpr Common::TaggedLog transferLog{"QzUrlMonitor_NetworkUsage"};
+constexpr uint32_t checkPeriodMs = 500;
 
 // The mean speed of the latest downloads, if it is of no use.
 std::optional<double> crawlingSpeed(const Records& records, int32_t now) {
@@ -55,9 +52,9 @@ void logFailure(const Records& records, int32_t now, double speed, int failures)
     lines << "timestamp: " << record.timeStamp << " url: " << Url::urlForLog(record.url)
           << " downloadSize: " << record.sizeDownload << " downloadSpeed: " << record.speedDownload
           << " respCode: " << record.responseCode << " err: " << record.errorCode << '\n';
-  log("Status changed to false.");
-  logToFile("QzURL status changed to false. Related records:  current_time = ", now,
-            " fail_speed = ", speed, " fail_count = ", failures, '\n', lines.str());
+  QzUrlMonitor::log("Status changed to false.");
+  QzUrlMonitor::log.toFile("QzURL status changed to false. Related records:  current_time = ", now,
+                           " fail_speed = ", speed, " fail_count = ", failures, '\n', lines.str());
 }
 
 }  // namespace
@@ -82,8 +79,8 @@ void QzUrlMonitor::postCheck() {
   isIdle_ = isStopRequested_ || !taskManager_;
   if (!isIdle_)
     taskManager_->RunTask(__FILE__, __LINE__,
-                          Common::OwnableTask([this] { Record(); }, weak_from_this()), periodMs,
-                          Foundation::TaskPriority::Medium, false);
+                          Common::OwnableTask([this] { Record(); }, weak_from_this()),
+                          checkPeriodMs, Foundation::TaskPriority::Medium, false);
 }
 
 void QzUrlMonitor::Record() {
@@ -116,7 +113,7 @@ void QzUrlMonitor::logUsage(const Records& newestFirst) {
          << " respCode: " << record.responseCode << " err: " << record.errorCode;
   }
   lastLoggedId_ = newestFirst.front().id;
-  logTransfers(text.str());
+  transferLog.toFile(text.str());
 }
 
 }  // namespace Qz::Hybrid

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "http/QzUrlStatistics.h"
 
 namespace Qz::Hybrid {
@@ -22,6 +23,8 @@ class QzUrlMonitorListener {
 // they crawl or keep failing to connect. Owned by a shared pointer; for any thread.
 class QzUrlMonitor : public std::enable_shared_from_this<QzUrlMonitor> {
  public:
+  static constexpr Common::TaggedLog log{"QzUrlMonitor"};
+
   explicit QzUrlMonitor(QzUrlMonitorListener& listener) : listener_(listener) {}
 
   void Init(std::shared_ptr<Foundation::TaskManager> taskManager);

@@ -3,12 +3,9 @@
 #include <algorithm>
 #include <functional>
 
-#include "hybrid/network/Log.h"
-
 namespace Qz::Hybrid {
 namespace {
 
-constexpr Log log{"StatusChangeHistory"};
 constexpr int32_t windowSeconds = 120;
 
 struct IsRecentRecord {

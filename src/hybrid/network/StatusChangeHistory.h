@@ -4,6 +4,8 @@
 #include <mutex>
 #include <vector>
 
+#include "foundation/util/TaggedLog.h"
+
 namespace Qz::Hybrid {
 
 enum SwitchStatus : int32_t { SwitchStatusAvailable, SwitchStatusUnavailable };
@@ -21,6 +23,8 @@ class StatusChangeHistory {
   bool CheckStable() const;
 
  private:
+  static constexpr Common::TaggedLog log{"StatusChangeHistory"};
+
   mutable std::mutex lock_;
   std::vector<StatusChangeRecord> records_;  // guarded by lock_
 };

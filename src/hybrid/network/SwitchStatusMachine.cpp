@@ -1,7 +1,6 @@
 #include "hybrid/network/SwitchStatusMachine.h"
 
 #include "foundation/util/Settings.h"
-#include "hybrid/network/Log.h"
 #include "server/transport/NetworkManager.h"
 
 namespace Qz::Hybrid {
@@ -9,7 +8,6 @@ namespace {
 
 using Common::Util;
 
-constexpr Log log{"SwitchStatusMachine"};
 constexpr int64_t secondsBetweenTests = 30;  // of those that the URL monitor asks for
 constexpr double uselessBytesPerSecond = 10;
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <mutex>
 
+#include "foundation/util/TaggedLog.h"
 #include "hybrid/network/StatusChangeHistory.h"
 
 namespace Qz::Hybrid {
@@ -38,6 +39,8 @@ class SwitchStatusMachine {
   SwitchStatus GetCurrentStatus() const { return status_; }
 
  private:
+  static constexpr Common::TaggedLog log{"SwitchStatusMachine"};
+
   void ChangeStatus(SwitchStatus status);
   bool PerformBandwidthTest();
 

@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "foundation/util/FileSystem.h"
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "renderer/text/QzMapGlyphData.h"
 
 namespace Qz::Maps {
@@ -17,22 +17,19 @@ using Foundation::SimpleFileSystem;
 // In pixels. A glyph is drawn whole before it is cut, and a damaged font may claim a gigabyte.
 constexpr unsigned largestGlyph = 2048;
 
-void log(const char* tag, const std::string& message) {
-  Common::Util::log_info(tag, message, true);
-}
-
 FT_Face openFace(FT_Library library, const std::string& path) {
+  constexpr Common::TaggedLog openLog{"qz_ansi_stream_open"};
   std::error_code error;
   const uintmax_t size = std::filesystem::file_size(path, error);
   FT_Face face = nullptr;
   if (error)
-    log("qz_ansi_stream_open", "FT_Stream_Open: could not open " + path);
+    openLog.info("FT_Stream_Open: could not open ", path);
   else if (size == 0)
-    log("qz_ansi_stream_open", "FT_Stream_Open: opened " + path + " but zero-sized");
+    openLog.info("FT_Stream_Open: opened ", path, " but zero-sized");
   else if (FT_New_Face(library, path.c_str(), 0, &face) == 0)
     return face;
   else
-    log("FreeTypeFaceData", "failed to load font file " + path);
+    Common::TaggedLog{"FreeTypeFaceData"}.info("failed to load font file ", path);
   return nullptr;
 }
 
@@ -80,7 +77,7 @@ void Deliver(const FT_GlyphSlotRec& glyph, QzMapGlyphData& request) {
 DerUvoFreeTypeGlyphProxy::DerUvoFreeTypeGlyphProxy() {
   if (FT_Init_FreeType(&library_) != 0) {
     library_ = nullptr;
-    log("FreeTypeGlyphProxyImpl", "failed to initialise FreeType library");
+    Common::TaggedLog{"FreeTypeGlyphProxyImpl"}.info("failed to initialise FreeType library");
   }
   const std::string own = SimpleFileSystem::GetResourceFileName("fonts/");
   const std::string downloaded = SimpleFileSystem::GetResourceFileName("qzresource/fonts/");
@@ -113,10 +110,10 @@ bool DerUvoFreeTypeGlyphProxy::draw(QzMapGlyphData& request) {
     Deliver(*face->glyph, request);
     return true;
   }
-  log("DerUvoFreeTypeGlyphProxy",
-      "RequestGlyph: " + request.GetFontFace() +
-          (face ? " failed to render character code: " + std::to_string(request.GetCode())
-                : " not found"));
+  Common::TaggedLog{"DerUvoFreeTypeGlyphProxy"}.info(
+      "RequestGlyph: ", request.GetFontFace(),
+      face ? " failed to render character code: " + std::to_string(request.GetCode())
+           : " not found");
   return false;
 }
 

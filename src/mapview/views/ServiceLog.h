@@ -1,23 +1,18 @@
 #pragma once
 
-#include <sstream>
 #include <string>
 
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::MapEngine {
 
 template <typename... Pieces>
 std::string join(const Pieces&... pieces) {
-  std::ostringstream text;
-  (text << ... << pieces);
-  return text.str();
+  return Common::Util::ConvertToString(pieces...);
 }
 
-template <typename... Pieces>
-void log(const Pieces&... pieces) {
-  Common::Util::log_debug("OGLMapService", join(pieces...), true);
-}
+inline constexpr Common::TaggedLog log{"OGLMapService"};
 
 // A line about a request to a view.
 template <typename Request, typename... Pieces>

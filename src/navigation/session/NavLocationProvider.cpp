@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "follower/route/LogLine.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/conversions/Units.h"
 
 namespace Qz::Navigation {
@@ -20,7 +20,7 @@ constexpr float greatestErrorMetres = 200;
 
 template <typename... Parts>
 void log(const Parts&... parts) {
-  logLine("NavLocationProvider", std::fixed, parts...);
+  Common::TaggedLog{"NavLocationProvider"}(std::fixed, parts...);
 }
 
 bool isOnEarth(const Position& position) {

@@ -1,24 +1,20 @@
 #pragma once
 
 #include <iomanip>
-#include <sstream>
 #include <string>
 
-#include "follower/route/LogLine.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 // The log lines of the navigation service, from parts that a text stream can write.
 namespace Qz::Navigation::ServiceLog {
 
-inline constexpr char tag[] = "NavigationService";
+inline constexpr Common::TaggedLog log{"NavigationService"};
 inline constexpr int digits = 8;  // a metre in a coordinate
 
 template <typename... Parts>
 std::string text(const Parts&... parts) {
-  std::ostringstream line;
-  line.precision(digits);
-  (line << ... << parts);
-  return line.str();
+  return Common::Util::ConvertToString(std::setprecision(digits), parts...);
 }
 
 // For a field that may be absent.
@@ -41,18 +37,18 @@ std::string reason(const Error& error, const char* codeLabel = " error = ") {
 
 template <typename... Parts>
 void debug(const Parts&... parts) {
-  logLine(tag, std::setprecision(digits), parts...);
+  log(std::setprecision(digits), parts...);
 }
 
 // For what comes every second: not to the platform's log.
 template <typename... Parts>
 void toFile(const Parts&... parts) {
-  logLine<LogTo::File>(tag, std::setprecision(digits), parts...);
+  log.toFile(std::setprecision(digits), parts...);
 }
 
 template <typename... Parts>
 void error(const Parts&... parts) {
-  Common::Util::log_error(tag, text(parts...), true);
+  log.error(std::setprecision(digits), parts...);
 }
 
 }  // namespace Qz::Navigation::ServiceLog

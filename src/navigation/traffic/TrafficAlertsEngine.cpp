@@ -21,10 +21,7 @@ constexpr int32_t groupDistance = 2000;
 constexpr int32_t ignoreDistance = 15'000;
 constexpr int32_t sameCameraDistance = 249;
 
-constexpr char tag[] = "TrafficAlertsEngine";
-
-void debug(const std::string& line) { Util::log_debug(tag, line, true); }
-void info(const std::string& line) { Util::log_info(tag, line, true); }
+constexpr Common::TaggedLog log{"TrafficAlertsEngine"};
 
 bool IsCameraOrSpeedTrap(const TrafficAlertsEngine::Incident& incident) {
   return incident.getType() == IncidentType::camera ||
@@ -47,8 +44,8 @@ bool areOnOppositeSides(int32_t a, int32_t b, int32_t middle) {
 
 void TrafficAlertsEngine::Start() {
   const std::lock_guard lock(m_mutex);
-  if (m_bNavigationMode) return debug("Already In navigation mode");
-  debug("StartTrafficAlertsEngine");
+  if (m_bNavigationMode) return log("Already In navigation mode");
+  log("StartTrafficAlertsEngine");
   m_bNavigationMode = true;
   m_lastAlertPoint.reset();
   RunTask(&TrafficAlertsEngine::StartFetch, firstAlertsDelayMs);
@@ -56,7 +53,7 @@ void TrafficAlertsEngine::Start() {
 
 void TrafficAlertsEngine::Stop() {
   const std::lock_guard lock(m_mutex);
-  debug("StopTrafficAlertsEngine");
+  log("StopTrafficAlertsEngine");
   m_bNavigationMode = false;
   ++stops_;
 }
@@ -71,14 +68,14 @@ void TrafficAlertsEngine::RunTask(void (TrafficAlertsEngine::*step)(), uint32_t 
 
 void TrafficAlertsEngine::StartFetch() {
   if (m_incidents.empty()) {
-    debug("FetchTrafficAlerts for first time no alert");
+    log("FetchTrafficAlerts for first time no alert");
     callbacks_.m_fetchTrafficAlerts();
   }
   RunTask(&TrafficAlertsEngine::ProcessAlerts, 0);
 }
 
 void TrafficAlertsEngine::ProcessAlerts() {
-  debug("ProcessAlerts");
+  log("ProcessAlerts");
   DoUpdate();
   DoFetch();
 }
@@ -90,7 +87,7 @@ void TrafficAlertsEngine::DoUpdate() {
 }
 
 void TrafficAlertsEngine::DoFetch() {
-  debug("DoFetch");
+  log("DoFetch");
   callbacks_.m_fetchTrafficAlerts();
   RunTask(&TrafficAlertsEngine::DoFetch, retrieveIntervalMs);
 }
@@ -142,17 +139,17 @@ void TrafficAlertsEngine::AddTrafficIncidents(const std::vector<Incident>& incid
       cameras.push_back(std::make_shared<IncidentData>(incident));
     }
   }
-  info(text("CameraOrSpeedTraps:", cameras.size(), "Misc Incidents:", reported.size()));
+  log.info(text("CameraOrSpeedTraps:", cameras.size(), "Misc Incidents:", reported.size()));
 
   if (reported.empty()) others.clear();
   for (const auto& held : others)
     if (std::ranges::count(reported, idOf(held), &Incident::getId) == 0) held->m_bInvalid = true;
   MergeIncidents(others, reported);
-  debug(text("Misc Incidents:", clips, "Misc data=", others.size()));
+  log(text("Misc Incidents:", clips, "Misc data=", others.size()));
 
   m_incidents = std::move(cameras);
   m_incidents.insert(m_incidents.end(), others.begin(), others.end());
-  info(text("Processed TrafficAlerts:", m_incidents.size()));
+  log.info(text("Processed TrafficAlerts:", m_incidents.size()));
   FindFirstGroup();
 }
 
@@ -212,16 +209,16 @@ void TrafficAlertsEngine::FindFirstGroup() {
     if (isFirst || incident.getSeverity() < m_currentIncident->m_trafficIncident.getSeverity())
       m_currentIncident = m_incidents[i];
   }
-  if (m_groupCount == 0) return info("FindFirstGroup Can not find data");
+  if (m_groupCount == 0) return log.info("FindFirstGroup Can not find data");
 
   const Incident& worst = m_currentIncident->m_trafficIncident;
   if (!m_currentIncident->m_bPlayed) {
-    debug("CallPlayTrafficAlert...");
+    log("CallPlayTrafficAlert...");
     if (!CallPlayTrafficAlert(worst, alertDistance(worst))) return;
-    debug("CallPlayTrafficAlert... Set Played");
+    log("CallPlayTrafficAlert... Set Played");
     m_currentIncident->m_bPlayed = true;
   }
-  info(text("FindFirstGroup group count= ", m_groupCount, "m_incidents=", m_incidents.size()));
+  log.info(text("FindFirstGroup group count= ", m_groupCount, "m_incidents=", m_incidents.size()));
   Util::log_info(
       "TrafficAlertsEngine:",
       text("FirstIncident:FirstGroupCount=", m_groupCount, "FirstIncidentIndex=", firstIndex,
@@ -245,13 +242,13 @@ bool TrafficAlertsEngine::CallPlayTrafficAlert(const Incident& incident, int32_t
   if (isCamera && m_lastAlertPoint) {
     if (!isInSight(incident)) return false;
     if (CountDistance(pointOfIncident(incident), *m_lastAlertPoint) <= sameCameraDistance) {
-      debug("Too close");
+      log("Too close");
       return true;
     }
   }
   CallUpdateTrafficAlert(incident, distance);
   if (!isSpoken(incident.getType())) return false;
-  debug("PlayAudio...");
+  log("PlayAudio...");
   callbacks_.m_playTrafficAudio(distance, incident);
   if (isCamera) m_lastAlertPoint = pointOfIncident(incident);
   return true;

@@ -1,29 +1,30 @@
 #pragma once
 
-#include <sstream>
-#include <string>
+#include <ostream>
 
 #include "engine/geometry/BaseLatLon.h"
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
+
+namespace micro {
+
+inline std::ostream& operator<<(std::ostream& text, const BaseIntLatLon& position) {
+  return text << position.lat << ',' << position.lon;
+}
+inline std::ostream& operator<<(std::ostream& text, const BaseDoubleLatLon& position) {
+  return text << position.lat << ',' << position.lon;
+}
+
+}  // namespace micro
 
 namespace Qz::Onboard {
 
-inline std::ostream& operator<<(std::ostream& text, const micro::BaseIntLatLon& position) {
-  return text << position.lat << ',' << position.lon;
-}
-inline std::ostream& operator<<(std::ostream& text, const micro::BaseDoubleLatLon& position) {
-  return text << position.lat << ',' << position.lon;
-}
-
 // Writes the one line of a call into the engine, from its parts.
 struct CallLog {
-  const char* service;
+  Common::TaggedLog log;
 
   template <typename... Parts>
   void operator()(const Parts&... parts) const {
-    std::ostringstream text;
-    (text << ... << parts);
-    Common::Util::log_info(std::string("MicroEngine:") + service, text.str(), true);
+    log.info(parts...);
   }
 
   // For a line that tells the call's result behind its name; hands the result on.

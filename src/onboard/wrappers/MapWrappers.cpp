@@ -7,8 +7,9 @@ namespace {
 
 using namespace micro;
 
-constexpr CallLog logPlaces{"ServicePoiQuery"}, logAddresses{"ServiceGeoCoding"},
-    logReverse{"ServiceRgc"}, logTiles{"ServiceVectorMap"};
+constexpr CallLog logPlaces{"MicroEngine:ServicePoiQuery"},
+    logAddresses{"MicroEngine:ServiceGeoCoding"}, logReverse{"MicroEngine:ServiceRgc"},
+    logTiles{"MicroEngine:ServiceVectorMap"};
 
 void abortService(ServiceObject& service, const CallLog& log) {
   log("Abort");

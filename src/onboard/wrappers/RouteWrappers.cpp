@@ -7,7 +7,8 @@ namespace {
 
 using namespace micro;
 
-constexpr CallLog logRouting{"ServiceRouting"}, logGuidance{"ServiceGuidance"};
+constexpr CallLog logRouting{"MicroEngine:ServiceRouting"},
+    logGuidance{"MicroEngine:ServiceGuidance"};
 
 void logEnd(const char* call, const Location& end) {
   logRouting(call, ":lat=", end.latitude, ",lon=", end.longitude, ",heading=", end.heading,

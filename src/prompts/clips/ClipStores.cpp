@@ -24,8 +24,7 @@ void ClipStores::SetAudioFilePath(const std::string& folder) {
 
 void ClipStores::SetAudioFormat(const std::string& name) {
   const bool isKnown = name == "mp3" || name == defaultFormat || name == "amr";
-  if (!name.empty() && !isKnown)
-    Util::log_error(audioLogTag, "Audio format not supported: " + name, true);
+  if (!name.empty() && !isKnown) logAudio.error("Audio format not supported: ", name);
   const std::lock_guard lock(settingsLock_);
   audioFormat_ = isKnown ? name : defaultFormat;
 }

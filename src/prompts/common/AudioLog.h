@@ -1,13 +1,9 @@
 #pragma once
 
-#include <string>
-
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Guidance {
 
-inline constexpr char audioLogTag[] = "AudioManager";
-
-inline void logAudio(const std::string& line) { Common::Util::log_debug(audioLogTag, line, true); }
+inline constexpr Common::TaggedLog logAudio{"AudioManager"};
 
 }  // namespace Qz::Guidance

@@ -6,11 +6,11 @@
 
 namespace {
 
-const Qz::Foundation::Topic topic("QzTileProvider #raster");
+const Qz::Foundation::Topic proxyTopic("QzTileProvider #raster");
 
 std::unique_ptr<QzTileProvider> ChooseProvider(QzMapRasterTileData::eProviderType type) {
   using namespace Qz::Maps::ServerSettings;
-  QZ_LOG(topic, Info) << "Choosing provider " << QzMapRasterTileData::toString(type);
+  QZ_LOG(proxyTopic, Info) << "Choosing provider " << QzMapRasterTileData::toString(type);
   switch (type) {
     case QzMapRasterTileData::eAerial:
     case QzMapRasterTileData::eAerialWithLabels:

@@ -5,7 +5,7 @@
 
 namespace {
 
-const Qz::Foundation::Topic topic("QzGenericResourceProxy");
+const Qz::Foundation::Topic proxyTopic("QzGenericResourceProxy");
 
 constexpr unsigned workersEach = 4;
 
@@ -17,7 +17,7 @@ bool isUrl(const QzMapResourceData& request) {
 
 QzGenericResourceProxy::QzGenericResourceProxy(QzFileTranslate::Function translate)
     : urls_(workersEach), files_(translate, workersEach) {
-  QZ_LOG(topic, Info) << "Constructing generic resource proxy";
+  QZ_LOG(proxyTopic, Info) << "Constructing generic resource proxy";
 }
 
 bool QzGenericResourceProxy::RequestResourceSynchronously(
@@ -28,16 +28,16 @@ bool QzGenericResourceProxy::RequestResourceSynchronously(
 void QzGenericResourceProxy::RequestResource(const std::shared_ptr<QzMapResourceData>& request,
                                              int priority) {
   if (!request) {
-    QZ_LOG(topic, Warning) << "Requested resource with null data pointer.";
+    QZ_LOG(proxyTopic, Warning) << "Requested resource with null data pointer.";
     return;
   }
   const auto name = [&] { return Qz::Url::urlForLog(request->GetResourceName()); };
-  QZ_LOG(topic, Info) << "Requesting resource" << name();
+  QZ_LOG(proxyTopic, Info) << "Requesting resource" << name();
   if (isUrl(*request)) {
-    QZ_LOG(topic, Info) << "Pushing URL:" << name() << " to URL loader.";
+    QZ_LOG(proxyTopic, Info) << "Pushing URL:" << name() << " to URL loader.";
     urls_.Push(request, priority);
   } else {
-    QZ_LOG(topic, Info) << "Pushing File:" << name() << " to File loader.";
+    QZ_LOG(proxyTopic, Info) << "Pushing File:" << name() << " to File loader.";
     files_.Push(request, priority);
   }
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-const Qz::Foundation::Topic topic("QzFileResourceProxy");
+const Qz::Foundation::Topic fileTopic("QzFileResourceProxy");
 
 constexpr uintmax_t largestFile = 256 << 20;
 
@@ -17,16 +17,16 @@ eQzMapRequestResult load(const std::string& path, QzMapResourceData& request) {
   std::ifstream file;
   if (!error) file.open(path, std::ios::binary);
   if (!file.is_open()) {
-    QZ_LOG(topic, Warning) << "Failed to open resource file: " << path;
+    QZ_LOG(fileTopic, Warning) << "Failed to open resource file: " << path;
     return eQzMapRequestResult_NotFound;
   }
   QzMapResource resource{nullptr, static_cast<uint32_t>(size)};
   if (size <= largestFile) resource.data.reset(new uint8_t[resource.size]);
   if (!resource.data || !file.read(reinterpret_cast<char*>(resource.data.get()), resource.size)) {
-    QZ_LOG(topic, Warning) << "Failed to load resource file: " << path;
+    QZ_LOG(fileTopic, Warning) << "Failed to load resource file: " << path;
     return eQzMapRequestResult_Fail;
   }
-  QZ_LOG(topic, Info) << "Loaded file resource: " << path;
+  QZ_LOG(fileTopic, Info) << "Loaded file resource: " << path;
   request.SetResource(std::move(resource));
   return eQzMapRequestResult_Complete;
 }
@@ -47,7 +47,7 @@ std::optional<std::string> QzFileTranslate::Translate(const std::string& name) c
 }
 
 std::string QzFileTranslate::GetResourcePath(const std::string& name) const {
-  QZ_LOG(topic, Info) << "Requesting development resource: " << name;
+  QZ_LOG(fileTopic, Info) << "Requesting development resource: " << name;
   if (isDevMode_)
     if (const auto path = Translate(name.substr(name.rfind('/') + 1))) return *path;
   return Translate(name).value_or(name);

@@ -6,9 +6,6 @@ namespace Qz::Offboard {
 
 using Common::Util;
 
-void logReply(const std::string& message) { Util::log_debug("CServerResponse", message, true); }
-void logSpeech(const std::string& message) { Util::log_debug("DsrService", message, true); }
-
 // The request is forgotten before the callback, which may send the next one under the same id.
 void AbstractResponse::GetResponse(const Proxies::CServerRequest& request, std::string_view name,
                                    std::string_view data) {

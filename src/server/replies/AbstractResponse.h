@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/util/TaggedLog.h"
 #include "server/replies/RTTLogger.h"
 #include "server/transport/CommonResponse.h"
 
@@ -73,7 +74,6 @@ class AbstractResponse : public Proxies::CommonResponse {
 
 using ReplyHandlerPtr = std::shared_ptr<AbstractResponse>;
 
-void logReply(const std::string& message);
-void logSpeech(const std::string& message);
+inline constexpr Common::TaggedLog logReply{"CServerResponse"}, logSpeech{"DsrService"};
 
 }  // namespace Qz::Offboard

@@ -1,3 +1,4 @@
+#include "foundation/util/TaggedLog.h"
 #include "messages/Constants.h"
 #include "messages/server/ProtoAudioResp.pb.h"
 #include "messages/server/ProtoBillBoardAdsResp.pb.h"
@@ -92,7 +93,7 @@ class GetETAResp : public MessageResponse<GetEta, ProtoETAResp, ACTION_GET_ETA> 
   using MessageResponse::MessageResponse;
 
  private:
-  static void log(const std::string& text) { Common::Util::log_debug("GetETAResp", text, true); }
+  static constexpr Common::TaggedLog log{"GetETAResp"};
 
   void answer(const ProtoETAResp& message) override {
     if (message.status() != 0)

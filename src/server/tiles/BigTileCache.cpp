@@ -14,8 +14,6 @@ using std::to_string;
 
 constexpr size_t mostLevels = 256;  // a big tile's id has one byte for its layer
 
-void log(const std::string& message) { Util::log_info("BigTileCache", message, true); }
-
 std::string configurationPath() { return Util::GetFileFullPath("common", "bigTileConfig.bin", ""); }
 
 auto withId(int64_t id) {
@@ -28,7 +26,7 @@ BigTileCache::Bytes BigTileCache::GetBigTile(int64_t id) {
   const auto found = std::ranges::find_if(m_tiles, withId(id));
   if (found == m_tiles.end()) return nullptr;
   std::rotate(found, found + 1, m_tiles.end());
-  log("GetBigTile: bigTileId = " + to_string(id));
+  log.info("GetBigTile: bigTileId = " + to_string(id));
   return m_tiles.back().second;
 }
 
@@ -36,12 +34,13 @@ void BigTileCache::SetBigTile(int64_t id, Bytes bytes) {
   const bool isNew = std::erase_if(m_tiles, withId(id)) == 0;
   m_tiles.emplace_back(id, std::move(bytes));
   while (m_tiles.size() > m_limit) m_tiles.erase(m_tiles.begin());
-  log(std::string(isNew ? "SetBigTile(new)" : "SetBigTile(Refresh)") +
-      ": bigTileId = " + to_string(id));
+  log.info(std::string(isNew ? "SetBigTile(new)" : "SetBigTile(Refresh)") +
+           ": bigTileId = " + to_string(id));
 }
 
 void BigTileCache::RemoveBigTile(int64_t id) {
-  if (std::erase_if(m_tiles, withId(id)) > 0) log("RemoveBigTile: bigTileId = " + to_string(id));
+  if (std::erase_if(m_tiles, withId(id)) > 0)
+    log.info("RemoveBigTile: bigTileId = " + to_string(id));
 }
 
 bool BigTileCache::apply(const std::string& configuration) {
@@ -54,11 +53,11 @@ bool BigTileCache::apply(const std::string& configuration) {
       text += "(" + to_string(level.level()) + "," + to_string(level.power()) + ")";
     }
   if (powers.empty() || powers.size() > mostLevels) {
-    log("SetBigTileConfig: Fail to parse data from backend");
+    log.info("SetBigTileConfig: Fail to parse data from backend");
     return false;
   }
   m_powerByLevel = std::move(powers);
-  log(text);
+  log.info(text);
   return true;
 }
 

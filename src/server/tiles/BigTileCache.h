@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "foundation/util/TaggedLog.h"
+
 namespace Qz::Offboard {
 
 // The big tiles that were used last, and the server's configuration, which tells how large the big
@@ -32,6 +34,8 @@ class BigTileCache {
   int GetPowerByZoom(int zoom) const;
 
  private:
+  static constexpr Common::TaggedLog log{"BigTileCache"};
+
   bool apply(const std::string& configuration);
 
   std::vector<std::pair<int64_t, Bytes>> m_tiles;  // the least recently used first

@@ -21,8 +21,6 @@ constexpr uint32_t cacheWaitInMs = 300;
 constexpr int64_t usualMaxAge = 1800;
 constexpr long notModified = 304;
 
-void log(const std::string& message) { Util::log_debug("HttpResourceLoader", message, true); }
-
 std::string timeCostSince(int ticket) {
   return " timecost:" + std::to_string(int64_t{Util::GetTimeTicket()} - ticket);
 }
@@ -45,12 +43,12 @@ std::optional<int64_t> maxAgeOf(const std::vector<std::string>& headers) {
 void store(FileCache& cache, const std::string& url, const std::vector<char>& body,
            const std::vector<std::string>& headers) {
   const auto maxAge = maxAgeOf(headers);
-  if (!maxAge) return log("Insert() false. " + urlForLog(url));
+  if (!maxAge) return HttpResourceLoader::log("Insert() false. ", urlForLog(url));
   const int start = Util::GetTimeTicket();
   const int64_t expiry = std::min<int64_t>(Util::GetTimestamp() + *maxAge, FileCache::neverExpires);
   cache.Insert(url, reinterpret_cast<const uint8_t*>(body.data()),
                static_cast<uint32_t>(body.size()), static_cast<int32_t>(expiry));
-  log("Insert(). MaxAge:" + std::to_string(*maxAge) + " " + urlForLog(url) + timeCostSince(start));
+  HttpResourceLoader::log("Insert(). MaxAge:", *maxAge, " ", urlForLog(url), timeCostSince(start));
 }
 
 }  // namespace

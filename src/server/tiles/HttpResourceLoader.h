@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "foundation/tasks/TaskManager.h"
+#include "foundation/util/TaggedLog.h"
 #include "http/QzUrl.h"
 #include "storage/FileCache.h"
 
@@ -31,6 +32,8 @@ class HttpResourceRequest {
 // if it has changed. Any thread may call.
 class HttpResourceLoader : public std::enable_shared_from_this<HttpResourceLoader> {
  public:
+  static constexpr Common::TaggedLog log{"HttpResourceLoader"};
+
   using RequestPtr = std::shared_ptr<HttpResourceRequest>;
 
   static std::shared_ptr<HttpResourceLoader> MakeShared(

@@ -17,8 +17,6 @@ using Internal::GetMapTile;
 using std::to_string;
 using Url::urlForLog;
 
-void log(const std::string& message) { Util::log_info("OffboardMapProxy", message, true); }
-
 constexpr int coordinateBits = 24;
 constexpr uint32_t coordinateMask = (1u << coordinateBits) - 1;
 
@@ -43,7 +41,7 @@ void logTiles(const std::string& what, const Event& event) {
   std::string text = what + ": zoom =" + to_string(event.zoom) + " request tiles =";
   for (const int64_t id : event.tileIds)
     text += "(" + to_string(columnOf(id)) + "," + to_string(rowOf(id)) + ")";
-  log(text);
+  OffboardMapProxy::log.info(text);
 }
 
 class VectorMapRequest : public HttpResourceRequest {
@@ -101,7 +99,7 @@ void OffboardMapProxy::Init(std::shared_ptr<Foundation::TaskManager> taskManager
 }
 
 void OffboardMapProxy::SetBaseURL(const std::string& url) {
-  log("SetBaseURL:" + urlForLog(url));
+  log.info("SetBaseURL:" + urlForLog(url));
   const std::lock_guard guard(m_mutex);
   if (!m_loader || url.empty() || url == m_baseUrl) return;
   m_baseUrl = url;
@@ -127,7 +125,7 @@ void OffboardMapProxy::RequestBigTileConfig() {
         NotifyBigTileConfig(baseUrl, ready, data);
       }));
   m_configRequested = true;
-  log("SendMapRequest: request big tile config, url=" + urlForLog(m_baseUrl));
+  log.info("SendMapRequest: request big tile config, url=" + urlForLog(m_baseUrl));
 }
 
 void OffboardMapProxy::NotifyBigTileConfig(const std::string& baseUrl, bool ready,
@@ -165,7 +163,7 @@ int64_t OffboardMapProxy::MappingToBigTileId(int64_t tileId, int zoom) const {
   const int layer = m_bigTileCache.GetLayerByZoom(zoom);
   const int power = m_bigTileCache.GetPowerByZoom(zoom);
   if (layer < 0 || power < 0) {
-    log("MappingToBigTileId: zoom=" + to_string(zoom) + " ,layer=" + to_string(layer));
+    log.info("MappingToBigTileId: zoom=" + to_string(zoom) + " ,layer=" + to_string(layer));
     return -1;
   }
   return Internal::tileKey(
@@ -197,13 +195,14 @@ void OffboardMapProxy::waitForBigTile(int64_t bigTileId, const Client& client) {
   if (!pending.request)
     pending.request = RequestBigTile(bigTileId);
   else
-    log("HandleMapTileRequest: big tile" + Place(bigTileId).text() + " includes client tile" +
-        Place(Internal::tileKey(client.tileId, client.zoom)).text() + " already in request queue");
+    log.info("HandleMapTileRequest: big tile" + Place(bigTileId).text() + " includes client tile" +
+             Place(Internal::tileKey(client.tileId, client.zoom)).text() +
+             " already in request queue");
 }
 
 HttpResourceLoader::RequestPtr OffboardMapProxy::RequestBigTile(int64_t bigTileId) {
   const Place place(bigTileId);
-  log("RequestBigTiles: wanted=(" + place.x + "," + place.y + "," + place.level + ")");
+  log.info("RequestBigTiles: wanted=(" + place.x + "," + place.y + "," + place.level + ")");
   auto request = std::make_shared<VectorMapRequest>(
       m_baseUrl + "/" + place.level + "/" + place.y + "/" + place.x,
       "layer=" + place.level + "yPos =" + place.y + "xPos =" + place.x,
@@ -217,8 +216,8 @@ HttpResourceLoader::RequestPtr OffboardMapProxy::RequestBigTile(int64_t bigTileI
 
 void OffboardMapProxy::NotifyBigTile(bool valid, int64_t bigTileId, const std::string& data) {
   const Place place(bigTileId);
-  log("NotifyBigTile: layer=" + place.level + " ,xPos=" + place.x + " ,yPos=" + place.y +
-      (valid ? " valid" : " invalid"));
+  log.info("NotifyBigTile: layer=" + place.level + " ,xPos=" + place.x + " ,yPos=" + place.y +
+           (valid ? " valid" : " invalid"));
   std::unique_lock guard(m_mutex);
   if (valid) m_bigTileCache.SetBigTile(bigTileId, std::make_shared<const std::string>(data));
   const auto pending = m_pendingBigTiles.extract(bigTileId);

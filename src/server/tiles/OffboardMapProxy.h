@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/util/TaggedLog.h"
 #include "server/common/Request.h"
 #include "server/tiles/BigTileCache.h"
 #include "server/tiles/HttpResourceLoader.h"
@@ -24,6 +25,8 @@ namespace Qz::Offboard {
 // fetched, else on a worker of the task manager.
 class OffboardMapProxy {
  public:
+  static constexpr Common::TaggedLog log{"OffboardMapProxy"};
+
   // Made at the first call and never destroyed.
   static std::shared_ptr<OffboardMapProxy> GetInstance();
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <filesystem>
 #include <thread>
 #include <vector>
@@ -7,6 +8,7 @@
 #include "foundation/log/Logger.h"
 #include "foundation/util/FileSystem.h"
 #include "foundation/util/Settings.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "platform/Log.h"
 #include "support/TemporaryFolder.h"
@@ -19,6 +21,13 @@ using Qz::Foundation::Logger;
 using support::readFile;
 
 constexpr uintmax_t limit = 20'971'520;
+
+struct CountedPart {
+  int& written;
+  friend std::ostream& operator<<(std::ostream& text, const CountedPart& part) {
+    return text << ++part.written;
+  }
+};
 
 class UtilLog : public testing::Test {
  protected:
@@ -77,6 +86,25 @@ TEST_F(UtilLog, WritesLinesToTheFileAndOnDemandToThePlatform) {
   EXPECT_NE(text.find("\tWARN\t[Common]Ready\n"), std::string::npos);
   EXPECT_NE(text.find("\tINFO\t[Common]detail\n"), std::string::npos);
   EXPECT_EQ(text.find("off"), std::string::npos);
+}
+
+TEST_F(UtilLog, JoinsThePartsOfATaggedLineOnlyForALogger) {
+  constexpr Qz::Common::TaggedLog log{"Common"};
+  int written = 0;
+  log("lost ", CountedPart{written});
+  EXPECT_EQ(written, 0);
+
+  Util::SetLogger(true);
+  log("part ", CountedPart{written}, std::fixed, ' ', 0.5);
+  log.info("part ", CountedPart{written});
+  log.error("part ", CountedPart{written});
+  log.toFile("part ", CountedPart{written});
+  const std::string text = readFile(folder_.path(today(".log")));
+  for (const char* line : {"\tINFO\t[Common]part 1 0.500000\n", "\tWARN\t[Common]part 2\n",
+                           "\tERROR\t[Common]part 3\n", "\tINFO\t[Common]part 4\n"}) {
+    EXPECT_NE(text.find(line), std::string::npos) << line;
+    EXPECT_EQ(console_.find(line) != std::string::npos, !std::strstr(line, "4")) << line;
+  }
 }
 
 TEST_F(UtilLog, GoesOnInTheNextFileAboveTheLimit) {
