@@ -64,8 +64,8 @@ void NavigationService::Init(std::shared_ptr<Foundation::TaskManager> threadPool
   m_locationProvider.Init([this](const NavLocation& fix) { m_navAgent->OnLocationUpdated(fix); });
   trafficAlerts_ = std::make_unique<TrafficAlerts>(
       *m_navAgent, std::bind_front(&NavigationService::runTask, this));
-  trafficSummary_ =
-      std::make_unique<TrafficSummary>(*m_navAgent, *m_audioManager, *trafficAlerts_, drivenTrip_);
+  trafficSummary_ = std::make_unique<TrafficSummary>(*m_navAgent, *m_audioManager, *trafficAlerts_,
+                                                     session_.followedTrip());
   joinBus();
   debug("Send Events::RegisterNetworkStatusUpdate true");
   broadcast(Public::RegisterNetworkStatusUpdate().setRegisterForUpdates(true));

@@ -18,10 +18,9 @@
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
 #include "navigation/session/NavLocationProvider.h"
 #include "navigation/session/NavSessionIds.h"
-#include "navigation/session/OpenRequests.h"
 #include "navigation/session/PendingTiles.h"
 #include "navigation/session/SpeedLimitAlerter.h"
-#include "navigation/session/TripParameters.h"
+#include "navigation/session/TripSession.h"
 #include "navigation/session/TripSummaryLogger.h"
 #include "prompts/GuidanceListener.h"
 #include "reporting/FeatureController.h"
@@ -95,15 +94,6 @@ class NavigationService final
   void ClearMemory();
 
  private:
-  enum SessionState {
-    SessionIdle,
-    SessionPlanningRoute,
-    SessionRouteReady,
-    SessionRequestingRoute,
-    SessionNavigating,
-    SessionStartingNavigation,
-  };
-
   // A route, or a later part of one, with what the session was when it came.
   struct RouteAnswer {
     Internal::NavigationResponse response;
@@ -130,9 +120,11 @@ class NavigationService final
   LocationSource& GetLocationProvider() override { return m_locationProvider; }
   SpeedAlerts& GetSpeedLimitAlerter() override { return m_speedLimitAlerter; }
   SignalLog& GetTripSummaryLogger() override { return m_tripSummaryLogger; }
-  bool GetOrigin(Public::PointOfInterest& place) override { return drivenTrip_.GetOrigin(place); }
+  bool GetOrigin(Public::PointOfInterest& place) override {
+    return session_.followedTrip().GetOrigin(place);
+  }
   void GetDestination(Public::PointOfInterest& place) override {
-    drivenTrip_.GetDestination(place);
+    session_.followedTrip().GetDestination(place);
   }
 
   // ---- RouteRequests.cpp: asking for routes
@@ -145,14 +137,14 @@ class NavigationService final
   void handle(const Public::CancelBetterRouteRequest&) override { ++m_betterRouteReqId; }
   bool RequestRerouting(const std::vector<NavLocation>& fixes, const Internal::Route& route,
                         bool onboardRoute, bool completeRoute) override;
-  bool IsStaticRoute() const;
-  bool accept(OpenRequest& request, const char* name);
-  template <typename Question, typename Request>
-  Question openSession(const Request& request, const OpenRequest& open, SessionState state);
-  Internal::NavigateUsingRoute usingRouteRequest(const std::string& routeName, int32_t id,
-                                                 const Public::NavigationParameters& parameters);
+  bool IsStaticRoute() const { return session_.isStaticRoute(); }
+  static bool accept(bool isOpen, const char* name);
+  template <typename Question>
+  Question beginTrip(const OpenRequest& open);
+  Internal::NavigateUsingRoute usingRouteRequest(const std::string& routeName,
+                                                 const OpenRequest& open);
   void fetchForSummary(const std::string& routeName);
-  void reportGettingRoute(const TripParameters& trip);
+  void reportGettingRoute(const Public::NavigationParameters& trip);
   // These two are false when there is no fix. The host's positions go before our own.
   template <typename Question>
   bool addFixes(Question& question, const std::vector<Public::Position>& positions = {});
@@ -175,14 +167,16 @@ class NavigationService final
   void handle(const Public::CancelAvoidIncidentAheadRequest& cancel) override;
   void handle(const Public::StopNavigationRequest& request) override;
   void handle(const Public::StopNavigationResponse& response) override;
-  // Closes the request, if it still is open, and sends the error of its kind.
+  // Closes the request, if it still is open, and sends the error of its kind. Without a way back to
+  // the route the drive ends.
   void fail(const OpenRequest& request, std::optional<Public::NavigationErrorCode> code,
             const std::optional<std::string>& text = {}, const std::string& logDetail = {});
+  void sendError(const OpenRequest& request, std::optional<Public::NavigationErrorCode> code,
+                 const std::optional<std::string>& text = {}, const std::string& logDetail = {});
   template <typename Error>
   void forwardError(OpenRequests::Kinds kinds, const Error& error, const char* name);
   template <typename Cancel>
-  bool withdraw(const Cancel& cancel, OpenRequest::Kind kind);
-  void leaveSession(SessionState stateWhileOpen);
+  void withdraw(const Cancel& cancel, OpenRequest::Kind kind);
   void endSession();
   void StopNavigation(bool stoppedByUser);
 
@@ -195,8 +189,8 @@ class NavigationService final
   bool IsRequestingEdges() override { return m_requestingEdges; }
   bool GetEdges(int32_t routeId, int32_t firstSegment, int32_t lastSegment) override;
   bool GetTiles(const int64_t* keys, int count) override;
-  Public::RouteSummary plannedRoute(const Public::RouteSummary& summary);
-  void adoptSession(const std::string& id);
+  Public::RouteSummary plannedRoute(const Public::RouteSummary& summary,
+                                    const Public::NavigationParameters& trip);
   void takeRoutes(RouteAnswer answer);
   // Queues work for the follower, which runs under m_routeResponseMutex unless the host has
   // stopped.
@@ -231,9 +225,7 @@ class NavigationService final
   // ---- The parts; each guards itself.
   std::shared_ptr<Foundation::TaskManager> m_threadPool;
   Misc::FeatureController m_featureController;
-  TripParameters trip_;        // of the last plan or start
-  TripParameters drivenTrip_;  // of the followed route; while there is none, as the former
-  OpenRequests requests_;
+  TripSession session_;  // parts of it are for the bus thread only
   PendingTiles tiles_;
   NavLocationProvider m_locationProvider;
   SpeedLimitAlerter m_speedLimitAlerter;
@@ -245,12 +237,6 @@ class NavigationService final
 
   // ---- For the bus thread only.
   NavSessionIds sessionIds_;
-  std::string m_navSessionId;
-  SessionState m_sessionState = SessionIdle;
-  bool m_sessionActive = false;   // routes are wanted
-  bool hasRoute_ = false;         // one has come since the last stop
-  bool isDriving_ = false;        // and it is to be followed, not looked at
-  bool m_useStaticRoute = false;  // a planned route is being looked at
   bool m_networkLost = false;
   int32_t m_betterRouteReqId = 0;  // only an answer with this id counts
   int ownStopResponses_ = 0;       // on their way over the bus

@@ -27,7 +27,15 @@ std::optional<std::string> textOf(const Error& error) {
 void NavigationService::fail(const OpenRequest& request,
                              std::optional<Public::NavigationErrorCode> code,
                              const std::optional<std::string>& text, const std::string& logDetail) {
-  requests_.close({request.kind}, request.id);
+  session_.fail(request);
+  sendError(request, code, text, logDetail);
+  if (request.kind == OpenRequest::Reroute) StopNavigation(false);
+}
+
+void NavigationService::sendError(const OpenRequest& request,
+                                  std::optional<Public::NavigationErrorCode> code,
+                                  const std::optional<std::string>& text,
+                                  const std::string& logDetail) {
   const auto send = [&](auto error, const char* name, const char* codeLabel = " error = ") {
     if (code) error.setError(*code);
     if (text) error.setErrorString(*text);
@@ -37,22 +45,17 @@ void NavigationService::fail(const OpenRequest& request,
   };
   switch (request.kind) {
     case OpenRequest::RoutePlan:
-      m_sessionState = SessionIdle;
       return send(Public::RoutePlanError(), "RoutePlanError ", " Error = ");
     case OpenRequest::StartNavigation:
-      m_sessionState = SessionIdle;
       return send(Public::StartNavigationError(), "StartNavigationError");
     case OpenRequest::UsingRoute:
-      m_sessionState = SessionRouteReady;
       return send(Public::NavigateUsingRouteError(), "NavigateUsingRouteError");
     case OpenRequest::Summary:
-      m_sessionState = SessionRouteReady;
       return send(Public::RouteSummaryError(), "RouteSummaryError");
     case OpenRequest::AvoidIncident:
       return send(Public::AvoidIncidentAheadError(), "AvoidIncidentAheadError");
     case OpenRequest::Reroute:
-      send(Public::NavigationDeviationError(), "NavigationDeviationError ");
-      return StopNavigation(false);
+      return send(Public::NavigationDeviationError(), "NavigationDeviationError ");
   }
 }
 
@@ -60,7 +63,7 @@ template <typename Error>
 void NavigationService::forwardError(OpenRequests::Kinds kinds, const Error& error,
                                      const char* name) {
   debug("Receive Internal::", name, " requestId=", error.getRequestId());
-  const auto request = requests_.close(kinds, requestIdOf(error));
+  const auto request = session_.requests().close(kinds, requestIdOf(error));
   if (!request) return ServiceLog::error("No matched request for the response: Internal::", name);
   if (request->kind == OpenRequest::Summary) return fail(*request, Public::NavigationErrorCode_3);
   fail(*request, codeOf(error), textOf(error));
@@ -85,7 +88,7 @@ void NavigationService::handle(const Internal::AvoidIncidentAheadError& error) {
 
 void NavigationService::handle(const Internal::NavigationDeviationError& error) {
   debug("Receive Internal::NavigationDeviationError");
-  if (const auto request = requests_.close({OpenRequest::Reroute}))
+  if (const auto request = session_.requests().close({OpenRequest::Reroute}))
     fail(*request, codeOf(error.getNavError()), textOf(error.getNavError()));
   else
     ServiceLog::error("No matched request for the response: Internal:::NavigationDeviationError");
@@ -95,36 +98,27 @@ void NavigationService::handle(const Internal::NavigationDeviationError& error) 
 
 // A cancel counts when it has an id, whichever that is, unless we sent it.
 template <typename Cancel>
-bool NavigationService::withdraw(const Cancel& cancel, OpenRequest::Kind kind) {
-  if (requests_.isOurs(cancel.getRequestId())) return false;
+void NavigationService::withdraw(const Cancel& cancel, OpenRequest::Kind kind) {
+  if (session_.requests().isOurs(cancel.getRequestId())) return;
   debug("Receive Client::", cancel.getClassName(),
         " requestId=", cancel.hasRequestId() ? std::to_string(cancel.getRequestId()) : "none");
-  if (!cancel.hasRequestId()) return false;
-  for (const OpenRequest& request : requests_.abandon({kind})) {
+  if (!cancel.hasRequestId()) return;
+  for (const OpenRequest& request : session_.cancel(kind)) {
     EventManager::EventMetadata seenByBus;  // so it isn't sent to the host
     if (request.id != request.hostId) broadcast(Cancel().setRequestId(request.id), seenByBus);
   }
-  return true;
-}
-
-// The session ends with the request that opened it, unless a drive or another request needs it.
-void NavigationService::leaveSession(SessionState stateWhileOpen) {
-  if (m_sessionState != stateWhileOpen) return;
-  m_sessionState = SessionIdle;
-  m_sessionActive = hasRoute_ || !requests_.isEmpty();
 }
 
 void NavigationService::handle(const Public::CancelRoutePlanRequest& cancel) {
-  if (withdraw(cancel, OpenRequest::RoutePlan)) leaveSession(SessionPlanningRoute);
+  withdraw(cancel, OpenRequest::RoutePlan);
 }
 
 void NavigationService::handle(const Public::CancelStartNavigationRequest& cancel) {
-  if (withdraw(cancel, OpenRequest::StartNavigation)) leaveSession(SessionStartingNavigation);
+  withdraw(cancel, OpenRequest::StartNavigation);
 }
 
 void NavigationService::handle(const Public::CancelNavigateUsingRouteRequest& cancel) {
-  if (withdraw(cancel, OpenRequest::UsingRoute) && m_sessionState == SessionRequestingRoute)
-    m_sessionState = SessionRouteReady;
+  withdraw(cancel, OpenRequest::UsingRoute);
 }
 
 void NavigationService::handle(const Public::CancelAvoidIncidentAheadRequest& cancel) {
@@ -140,7 +134,7 @@ void NavigationService::handle(const Public::StopNavigationRequest&) {
     const std::lock_guard lock(m_routeResponseMutex);  // no route is announced after the response
     ++hostStops_;
   }
-  m_sessionActive = false;
+  session_.refuseRoutes();
   ++ownStopResponses_;
   broadcast(Public::StopNavigationResponse());
   debug("Send Client::StopNavigationResponse");
@@ -162,7 +156,7 @@ void NavigationService::endSession() {
   StopNavigation(true);
   sessionIds_.ClearNavSessionId();
   m_navAgent->UpdateNavSessionId(NavSessionIds::none);
-  m_navSessionId = NavSessionIds::none;
+  session_.setPlansNavSessionId(NavSessionIds::none);
 }
 
 void NavigationService::ClearMemory() {
@@ -177,18 +171,10 @@ void NavigationService::StopNavigation(bool stoppedByUser) {
     m_navAgent->StopNavigation();
     trafficAlerts_->engine().Stop();
   }
-  requests_.abandon({OpenRequest::Reroute});
-  const auto unanswered = requests_.abandon({OpenRequest::RoutePlan, OpenRequest::StartNavigation,
-                                             OpenRequest::UsingRoute, OpenRequest::AvoidIncident,
-                                             OpenRequest::Summary});
+  const std::vector<OpenRequest> unanswered = session_.stop();
   if (!stoppedByUser)
     for (const OpenRequest& request : unanswered)
-      fail(request, Public::NAVIGATION_ERROR_CODE_FAILED);
-  trip_.set({});
-  drivenTrip_.set({});
-  m_sessionState = SessionIdle;
-  hasRoute_ = isDriving_ = false;
-  m_useStaticRoute = false;
+      sendError(request, Public::NAVIGATION_ERROR_CODE_FAILED);
   m_requestingEdges = false;
 }
 

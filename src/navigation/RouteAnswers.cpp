@@ -45,6 +45,13 @@ bool offersChoice(const Internal::RoutePlanResponse& plan) {
          plan.getRoutes(0).routeCount() > 0;
 }
 
+std::vector<std::string> routeNamesOf(const Internal::RoutePlanResponse& plan) {
+  std::vector<std::string> names;
+  for (const Internal::RouteSummary& route : plan.allRoutes())
+    names.push_back(route.getRouteSummary().getRouteName());
+  return names;
+}
+
 // A route of the device comes in parts, one of the server whole.
 bool beginsRoute(const Internal::NavigationResponse& answer) {
   if (answer.routesCount() == 0 || !answer.hasDataSource()) return false;
@@ -58,12 +65,9 @@ bool lacksItsRoute(const Internal::NavigationResponse& answer) {
   return answer.hasDataSource() && answer.routesCount() == 0;
 }
 
-bool continuesTrip(OpenRequest::Kind kind) {
-  return kind == OpenRequest::AvoidIncident || kind == OpenRequest::Reroute;
-}
-
 Public::NavigationErrorCode errorOfStatus(OpenRequest::Kind kind, int32_t status) {
-  if (continuesTrip(kind)) return Public::NAVIGATION_ERROR_CODE_FAILED;
+  if (kind == OpenRequest::AvoidIncident || kind == OpenRequest::Reroute)
+    return Public::NAVIGATION_ERROR_CODE_FAILED;
   if (status == 3) return Public::NavigationErrorCode_9;
   return kind == OpenRequest::StartNavigation ? Public::NAVIGATION_ERROR_CODE_FAILED
                                               : Public::NavigationErrorCode_4;
@@ -73,14 +77,9 @@ Public::NavigationErrorCode errorOfStatus(OpenRequest::Kind kind, int32_t status
 
 // ---- Plans
 
-void NavigationService::adoptSession(const std::string& id) {
-  m_navSessionId = id;
-  sessionIds_.AddNavSessionId(id);
-}
-
 void NavigationService::handle(const Internal::RoutePlanResponse& answer) {
   debug("Receive Internal::RoutePlanResponse requestId=", answer.getRequestId());
-  const auto request = requests_.close({OpenRequest::RoutePlan}, requestIdOf(answer));
+  const auto request = session_.requests().close({OpenRequest::RoutePlan}, requestIdOf(answer));
   if (!request)
     return ServiceLog::error("No matched request for the response: Internal::RoutePlanResponse");
   if (answer.getStatus() != 0 || answer.routesCount() == 0)
@@ -88,15 +87,19 @@ void NavigationService::handle(const Internal::RoutePlanResponse& answer) {
                 valueIf(answer.hasStatusString(), answer.getStatusString()),
                 ServiceLog::text(" status = ", answer.getStatus()));
 
-  m_sessionState = SessionRouteReady;
-  if (answer.hasNavSessionId()) adoptSession(answer.getNavSessionId());
+  session_.planned(*request, routeNamesOf(answer));
+  if (answer.hasNavSessionId()) {
+    session_.setPlansNavSessionId(answer.getNavSessionId());
+    sessionIds_.AddNavSessionId(answer.getNavSessionId());
+  }
   Public::RoutePlanResponse response;
   response.setStatus(success)
       .setRequestId(request->hostId)
       .setStatusString(answer.getStatusString());
   std::string routes;
   for (const Internal::RouteSummary& route : answer.allRoutes()) {
-    const Public::RouteSummary planned = plannedRoute(route.getRouteSummary());
+    const Public::RouteSummary planned =
+        plannedRoute(route.getRouteSummary(), request->trip.parameters);
     response.mutablePlan().appendRoutes(planned);
     routes += ServiceLog::text(" name = ", planned.getRouteName(),
                                ", segments = ", planned.turnCount(), "; ");
@@ -105,20 +108,22 @@ void NavigationService::handle(const Internal::RoutePlanResponse& answer) {
   broadcast(response);
 }
 
-Public::RouteSummary NavigationService::plannedRoute(const Public::RouteSummary& summary) {
+Public::RouteSummary NavigationService::plannedRoute(const Public::RouteSummary& summary,
+                                                     const Public::NavigationParameters& trip) {
   Public::RouteSummary planned;
   planned.copyFrom(summary);
-  if (!IsStaticRoute()) planned.addWaypoints().setLocation(vehicleLocation());
-  const Public::NavigationParameters parameters = trip_.get();
-  for (const Public::PointOfInterest& place : parameters.allWaypoints())
-    planned.appendWaypoints(place);
-  moveTurnsOn(planned, listOf(summary.allTurn()), trip_.destination());
+  if (!trip.getIsStaticNavigation()) planned.addWaypoints().setLocation(vehicleLocation());
+  for (const Public::PointOfInterest& place : trip.allWaypoints()) planned.appendWaypoints(place);
+  moveTurnsOn(planned, listOf(summary.allTurn()), destinationOf(trip));
   return planned;
 }
 
 void NavigationService::handle(const Internal::DeciRerouteResponse& answer) {
   if (answer.getReqId() != m_betterRouteReqId) return debug("mismatch requset id, ignore it");
-  if (answer.hasNavSessionId()) adoptSession(answer.getNavSessionId());
+  if (answer.hasNavSessionId()) {
+    session_.setFollowedNavSessionId(answer.getNavSessionId());
+    sessionIds_.AddNavSessionId(answer.getNavSessionId());
+  }
   const Internal::RoutePlanResponse plan = answer.getRoutePlan();
   if (answer.hasRoutePlan()) debug("CheckForBetterRoute: Got Routeplan And Check route");
   if (!offersChoice(plan)) {
@@ -129,14 +134,14 @@ void NavigationService::handle(const Internal::DeciRerouteResponse& answer) {
         Public::CheckForBetterRouteError().setError(Public::NAVIGATION_ERROR_CODE_NO_BETTER_ROUTE));
   }
   debug("CheckForBetterRoute: Get BetterRoute/Setting Start End");
-  if (isDriving_) trip_.set(drivenTrip_.get());  // these lead there, whatever was planned since
+  session_.offered(routeNamesOf(plan));
   Public::CheckForBetterRouteResponse response;
   for (const Internal::RouteSummary& route : plan.allRoutes()) {
     Public::RouteSummary summary;
     summary.copyFrom(route.getRouteSummary());
     summary.addWaypoints().setLocation(plan.getRoutes(0).getRoute(0));
     response.mutablePossibleRoutes().appendRoutes(
-        summary.appendWaypoints(drivenTrip_.destination()));
+        summary.appendWaypoints(session_.followedTrip().destination()));
   }
   broadcast(response.setStatus(success));
 }
@@ -150,17 +155,17 @@ void NavigationService::handle(const Internal::NavigationResponse& response) {
   const bool hasFailed = status != 0 || lacksItsRoute(response);
   std::optional<OpenRequest> request;
   if (isNewRoute || hasFailed)
-    request =
-        requests_.close({OpenRequest::StartNavigation, OpenRequest::UsingRoute,
-                         OpenRequest::AvoidIncident, OpenRequest::Reroute, OpenRequest::Summary},
-                        requestIdOf(response));
+    request = session_.requests().close(
+        {OpenRequest::StartNavigation, OpenRequest::UsingRoute, OpenRequest::AvoidIncident,
+         OpenRequest::Reroute, OpenRequest::Summary},
+        requestIdOf(response));
 
-  if (hasFailed || !m_sessionActive) {
+  if (hasFailed || !session_.wantsRoutes()) {
     if (request)
       fail(*request, errorOfStatus(request->kind, status),
            valueIf(response.hasStatusMessage(), response.getStatusMessage()),
            ServiceLog::text(" status = ", status));
-  } else if (request || !isNewRoute || !requests_.isAbandoned(response.getRequestId())) {
+  } else if (request || !isNewRoute || !session_.requests().isAbandoned(response.getRequestId())) {
     takeRoutes({.response = response, .request = request, .isNewRoute = isNewRoute});
   }
   debug("Receive Internal::NavigationResponse end");
@@ -171,22 +176,10 @@ void NavigationService::takeRoutes(RouteAnswer answer) {
     m_navAgent->UpdateNavSessionId(answer.response.getNavSessionId());
     sessionIds_.AddNavSessionId(answer.response.getNavSessionId());
   }
-  const bool isForSummary =
-      answer.request ? answer.request->kind == OpenRequest::Summary : m_useStaticRoute;
-  if (answer.request && !continuesTrip(answer.request->kind)) drivenTrip_.set(trip_.get());
-  answer.isStatic = isForSummary || drivenTrip_.get().getIsStaticNavigation();
-  // What was asked for before the host chose this route must not take its place.
-  if (answer.request && !isForSummary && answer.request->kind != OpenRequest::Reroute) {
-    requests_.abandon({OpenRequest::Reroute});
-    for (const OpenRequest& summary : requests_.abandon({OpenRequest::Summary}))
-      fail(summary, Public::NavigationErrorCode_3);
-  }
-  if (answer.isNewRoute) {
-    m_sessionState = SessionNavigating;
-    hasRoute_ = true;
-    isDriving_ = !answer.isStatic;
-    if (isDriving_) m_useStaticRoute = false;
-  }
+  const TripSession::Followed followed = session_.follow(answer.request, answer.isNewRoute);
+  answer.isStatic = followed.isStatic;
+  for (const OpenRequest& summary : followed.outdated)
+    sendError(summary, Public::NavigationErrorCode_3);
   handOver([this, answer] { HandleRouteResponseTask(answer); });
 }
 
@@ -298,7 +291,7 @@ int32_t NavigationService::metresOnRoute() const {
 void NavigationService::startTrip(const std::string& routeId) {
   metresOnFormerRoutes_ = 0;
   const NavLocation start = m_locationProvider.GetRecentLocation();
-  const Public::Location destination = drivenTrip_.destination().getLocation();
+  const Public::Location destination = session_.followedTrip().destination().getLocation();
   m_tripSummaryLogger.StartTrip({start.m_latitude, start.m_longitude},
                                 {destination.getLatitude(), destination.getLongitude()});
   Misc::MisLogRecorder& entry = m_tripSummaryLogger.m_recorder;
@@ -326,7 +319,7 @@ void NavigationService::endTrip(bool isAutomatic) {
 // ---- Edges, which are of no use while their route is being replaced, and tiles
 
 bool NavigationService::GetEdges(int32_t routeId, int32_t firstSegment, int32_t lastSegment) {
-  if (requests_.isOpen(OpenRequest::Reroute)) {
+  if (session_.requests().isOpen(OpenRequest::Reroute)) {
     debug("GetEdges() ignore request as in rerouting");
     return false;
   }
@@ -346,7 +339,7 @@ bool NavigationService::GetEdges(int32_t routeId, int32_t firstSegment, int32_t 
 
 void NavigationService::handle(const Internal::GetEdgesResponse& answer) {
   debug("Receive Internal::GetEdgesResponse begin");
-  if (answer.getStatus() != 0 || !m_sessionActive)
+  if (answer.getStatus() != 0 || !session_.wantsRoutes())
     m_requestingEdges = false;
   else
     handOver([this, answer] { AppendEdgesTask(answer); });
@@ -354,7 +347,7 @@ void NavigationService::handle(const Internal::GetEdgesResponse& answer) {
 }
 
 void NavigationService::AppendEdgesTask(const Internal::GetEdgesResponse& answer) {
-  if (requests_.isOpen(OpenRequest::Reroute)) {
+  if (session_.requests().isOpen(OpenRequest::Reroute)) {
     debug("handle() ignore response as in rerouting");
   } else {
     debug("AppendEdgesTask begin");

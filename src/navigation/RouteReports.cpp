@@ -65,7 +65,7 @@ void addRouteLocations(Event& event, const std::vector<Point>& points) {
 void NavigationService::UpdateNavigationStatus(NavAgentStatus status) {
   if (auto& event = status.navigationStatus) {
     if (Public::PointOfInterest place;
-        !event->hasDestination() && drivenTrip_.GetDestination(place))
+        !event->hasDestination() && session_.followedTrip().GetDestination(place))
       event->setDestination(place);
     toFile("Send Client::NavigationStatus ", describe(*event));
     broadcast(*event);
@@ -165,7 +165,8 @@ void NavigationService::handle(const Internal::GetSearchAlongInfo& request) {
       .setSearchAlongRangeInMeters(range)
       .setCurrentLocation(vehicleLocation())
       .setRequestId(request.getRequestId());
-  if (m_navSessionId != NavSessionIds::none) info.setNavSessionId(m_navAgent->GetNavSessionId());
+  if (session_.navSessionId() != NavSessionIds::none)
+    info.setNavSessionId(m_navAgent->GetNavSessionId());
   broadcast(info);
   debug("Send Internal::SearchAlongInfo");
   m_tripSummaryLogger.IncreaseSearchCount();

@@ -48,35 +48,22 @@ Question avoiding(const std::vector<std::string>& edgeIds) {
 
 // ---- What the requests share
 
-bool NavigationService::IsStaticRoute() const {
-  return (m_useStaticRoute && m_sessionState != SessionRouteReady) ||
-         trip_.get().getIsStaticNavigation();
-}
-
-bool NavigationService::accept(OpenRequest& request, const char* name) {
-  if (requests_.open(request)) return true;
+bool NavigationService::accept(bool isOpen, const char* name) {
+  if (isOpen) return true;
   ServiceLog::error("Previous request not finished for ", name);
   return false;
 }
 
-template <typename Question, typename Request>
-Question NavigationService::openSession(const Request& request, const OpenRequest& open,
-                                        SessionState state) {
-  const Public::NavigationParameters parameters = request.getNav();
-  trip_.set(parameters);
-  if (!hasRoute_) drivenTrip_.set(parameters);
+template <typename Question>
+Question NavigationService::beginTrip(const OpenRequest& open) {
+  const Public::NavigationParameters& parameters = open.trip.parameters;
   UpdateSettingsFromNavParam(parameters);
-  m_sessionActive = true;
-  m_sessionState = state;
-  m_useStaticRoute = false;
-  m_navSessionId = NavSessionIds::none;
-
   const float heading = fixOf(parameters.getRecentPositions(0)).m_heading;
   Question question;
   question.setNav(parameters)
       .setLastKnownHeading(heading != -1 ? Messages::cutToInt(heading)
                                          : m_locationProvider.GetLastKnownHeading())
-      .setNavSessionId(m_navSessionId)
+      .setNavSessionId(open.trip.navSessionId)
       .setRequestId(open.id);
   return question;
 }
@@ -98,15 +85,15 @@ bool NavigationService::addVehicle(Question& question) {
   question.setPointIndex(at.point)
       .setOffset(at.offset)
       .setLastKnownHeading(m_locationProvider.GetLastKnownHeading())
-      .setRouteStyle(drivenTrip_.get().getComputationMode());
+      .setRouteStyle(session_.followedTrip().get().getComputationMode());
   return addFixes(question);
 }
 
-void NavigationService::reportGettingRoute(const TripParameters& trip) {
+void NavigationService::reportGettingRoute(const Public::NavigationParameters& trip) {
   NavAgentStatus status;
   auto& event = status.navigationStatus.emplace();
   event.setStatus(Public::NAVIGATION_ROUTE_STATUS_CODE_GETTING_ROUTE);
-  if (Public::PointOfInterest place; trip.GetDestination(place)) event.setDestination(place);
+  if (trip.waypointsCount() > 0) event.setDestination(destinationOf(trip));
   UpdateNavigationStatus(std::move(status));
 }
 
@@ -117,9 +104,9 @@ void NavigationService::handle(const Public::RoutePlanRequest& request) {
   const Public::NavigationParameters parameters = request.getNav();
   debug("Receive Client::RoutePlanRequest requestId=", open.id,
         " isStatic=", parameters.getIsStaticNavigation(), describePositions(parameters));
-  if (!accept(open, "Client::RoutePlanRequest")) return;
+  if (!accept(session_.begin(open, parameters), "Client::RoutePlanRequest")) return;
 
-  auto plan = openSession<Internal::GetRoutePlan>(request, open, SessionPlanningRoute);
+  auto plan = beginTrip<Internal::GetRoutePlan>(open);
   if (!IsStaticRoute()) {
     if (!addFixes(plan, listOf(parameters.allRecentPositions()))) return fail(open, originUnknown);
     if (parameters.waypointsCount() == 0) return fail(open, Public::NAVIGATION_ERROR_CODE_FAILED);
@@ -137,10 +124,10 @@ void NavigationService::handle(const Public::StartNavigationRequest& request) {
   debug("Receive Client::StartNavigationRequest requestId=", open.id,
         " isStatic=", parameters.getIsStaticNavigation(),
         " routestyle=", parameters.getComputationMode(), describePositions(parameters));
-  if (!accept(open, "Client::StartNavigationRequest")) return;
+  if (!accept(session_.begin(open, parameters), "Client::StartNavigationRequest")) return;
 
-  auto start = openSession<Internal::StartNavigation>(request, open, SessionStartingNavigation);
-  reportGettingRoute(trip_);
+  auto start = beginTrip<Internal::StartNavigation>(open);
+  reportGettingRoute(open.trip.parameters);
   if (!IsStaticRoute() && !addFixes(start, listOf(parameters.allRecentPositions())))
     return fail(open, originUnknown);
   broadcast(start);
@@ -149,33 +136,33 @@ void NavigationService::handle(const Public::StartNavigationRequest& request) {
 
 // ---- A route of the plan
 
-Internal::NavigateUsingRoute NavigationService::usingRouteRequest(
-    const std::string& routeName, int32_t id, const Public::NavigationParameters& parameters) {
-  m_sessionState = SessionRequestingRoute;
-  reportGettingRoute(trip_);
+Internal::NavigateUsingRoute NavigationService::usingRouteRequest(const std::string& routeName,
+                                                                  const OpenRequest& open) {
+  reportGettingRoute(open.trip.parameters);
   Internal::NavigateUsingRoute question;
   question.setPathId(routeName)
-      .setRequestId(id)
-      .setNavSessionId(m_navSessionId)
+      .setRequestId(open.id)
+      .setNavSessionId(open.trip.navSessionId)
       .setAcceptNewRoute(false)
-      .setNav(parameters);
+      .setNav(open.trip.parameters);
   return question;
 }
 
 void NavigationService::handle(const Public::NavigateUsingRouteRequest& request) {
   OpenRequest open{OpenRequest::UsingRoute, request.getRequestId()};
   debug("Receive Client::NavigateUsingRouteRequest requestId=", open.id);
-  if (!accept(open, "Client::NavigateUsingRouteRequest")) return;
-  m_useStaticRoute = false;
-
   const std::string& name = request.getRouteName();
-  if (isDriving_ && FollowedRoute(*m_navAgent).id() == routeIdOfName(name)) {
-    requests_.close({open.kind});
+  const int32_t routeId = routeIdOfName(name);
+  if (session_.isDriving() && FollowedRoute(*m_navAgent).id() == routeId &&
+      !session_.requests().isOpen(open.kind))
     return confirmUsingRoute(name, open.hostId);
-  }
-  auto question = usingRouteRequest(name, open.id, trip_.get());
+  if (!accept(session_.choose(open, name, m_navAgent->IsRouteRetreived(routeId)),
+              "Client::NavigateUsingRouteRequest"))
+    return;
+
+  auto question = usingRouteRequest(name, open);
   question.setAcceptNewRoute(request.getAcceptNewRoute());
-  const bool isStatic = IsStaticRoute();
+  const bool isStatic = open.trip.parameters.getIsStaticNavigation();
   if (!isStatic && !addFixes(question, listOf(request.allRecentPositions())))
     return fail(open, originUnknown);
   broadcast(question);
@@ -189,10 +176,10 @@ void NavigationService::handle(const Public::RouteSummaryRequest& request) {
     const std::string& name = request.getRouteName();
     if (m_navAgent->IsRouteRetreived(routeIdOfName(name))) {
       routeId = routeIdOfName(name);
-    } else if (isDriving_) {  // the follower would leave its route for that one
+    } else if (session_.isDriving()) {  // the follower would leave its route for that one
       broadcast(Public::RouteSummaryError().setError(Public::NavigationErrorCode_3));
       return debug("Send Client::RouteSummaryError as another route is driven");
-    } else if (m_useStaticRoute || m_sessionState == SessionRouteReady) {
+    } else if (session_.hasPlan()) {
       return fetchForSummary(name);
     }
   }
@@ -203,17 +190,16 @@ void NavigationService::handle(const Public::RouteSummaryRequest& request) {
 
 // As a static route from where the vehicle is. The follower sends the summary when it has it.
 void NavigationService::fetchForSummary(const std::string& routeName) {
-  m_useStaticRoute = true;
   OpenRequest open{OpenRequest::Summary};
-  requests_.open(open);
-  const Public::NavigationParameters planned = trip_.get();
+  session_.look(open, routeName);
+  const Public::NavigationParameters& planned = open.trip.parameters;
   Public::NavigationParameters parameters;
   parameters.copyFrom(planned);
   parameters.setIsStaticNavigation(true).clearWaypoints();
   parameters.addWaypoints().setLocation(vehicleLocation());
   for (const Public::PointOfInterest& place : planned.allWaypoints())
     parameters.appendWaypoints(place);
-  broadcast(usingRouteRequest(routeName, open.id, parameters));
+  broadcast(usingRouteRequest(routeName, open).setNav(parameters));
   debug("Send Internal::NavigateUsingRoute for static navigation");
 }
 
@@ -222,11 +208,12 @@ void NavigationService::fetchForSummary(const std::string& routeName) {
 bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
                                          const Internal::Route& route, bool onboardRoute,
                                          bool completeRoute) {
-  reportGettingRoute(drivenTrip_);
+  const Public::NavigationParameters trip = session_.followedTrip().get();
+  reportGettingRoute(trip);
   const int32_t routeId = routeIdOfName(route.getRouteId());
   Internal::Reroute reroute;
   reroute.setRouteId(std::to_string(routeId))
-      .setNav(drivenTrip_.get())
+      .setNav(trip)
       .setHeading(static_cast<float>(m_locationProvider.GetLastKnownHeading()))
       .setCurrentRoute(route)
       .setDataSource(onboardRoute ? Public::DataSource_Onboard : Public::DataSource_Offboard)
@@ -235,7 +222,7 @@ bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
   addLocations(reroute, fixes);
   m_reroutedRouteId = routeId;
   OpenRequest open{OpenRequest::Reroute};
-  requests_.open(open);  // the follower may ask again before the answer
+  session_.requests().open(open);  // the follower may ask again before the answer
   broadcast(reroute);
   debug("Send Internal::Reroute");
   return true;
@@ -244,7 +231,7 @@ bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
 void NavigationService::handle(const Public::AvoidIncidentAheadRequest& request) {
   OpenRequest open{OpenRequest::AvoidIncident, request.getRequestId()};
   debug("Receive Events::AvoidIncidentAheadRequest requestId=", open.id);
-  if (!accept(open, "Events::AvoidIncidentAheadRequest")) return;
+  if (!accept(session_.requests().open(open), "Events::AvoidIncidentAheadRequest")) return;
   Internal::AvoidIncidentAhead question;
   if (!addVehicle(question))
     return fail(open, Public::NAVIGATION_ERROR_CODE_FAILED, {}, " due to no GPS.");
@@ -265,13 +252,13 @@ void NavigationService::requestDynamic(Question question, const char* name) {
 template <typename Question>
 void NavigationService::requestStatic(Question question, const char* name) {
   Public::PointOfInterest origin;
-  if (!drivenTrip_.GetOrigin(origin)) {
+  if (!session_.followedTrip().GetOrigin(origin)) {
     Public::RouteSummary summary;
     m_navAgent->GetRouteSummary(summary);
     origin = summary.getWaypoints(0);
   }
   debug("Send ", name, " request");
-  broadcast(question.setRouteStyle(drivenTrip_.get().getComputationMode())
+  broadcast(question.setRouteStyle(session_.followedTrip().get().getComputationMode())
                 .setOrig(origin)
                 .setNavSessionId(m_navAgent->GetNavSessionId())
                 .setReqId(m_betterRouteReqId));
@@ -279,7 +266,7 @@ void NavigationService::requestStatic(Question question, const char* name) {
 
 void NavigationService::handle(const Public::CheckForBetterRouteRequest& request) {
   ++m_betterRouteReqId;
-  const bool isStatic = !isDriving_ && IsStaticRoute();
+  const bool isStatic = !session_.isDriving() && IsStaticRoute();
   if (request.segmentsToAvoidCount() == 0) {
     if (isStatic) return requestStatic(Internal::StaticMinimizeDelay(), "StaticMinimizeDelay");
     return requestDynamic(Internal::DynamicMinimizeDelay(), "DynamicMinimizeDelay");

@@ -161,6 +161,49 @@ TEST_F(Requests, AnotherRouteOfTheFollowedSetIsAskedForAnew) {
   EXPECT_EQ(outcome<NavigateUsingRouteResponse>(along(4, "2")).getRequestId(), 4);
 }
 
+// Whatever the host has asked for in the meantime.
+TEST_F(Requests, ARouteLeadsToThePlaceThatItWasAskedFor) {
+  locate();
+  const auto toWork = [](auto request) {
+    request.mutableNav().mutableWaypoints(0).setName("Work");
+    return request;
+  };
+  const auto goalOf = [](const auto& request) {
+    return request.getNav().getWaypoints(0).getName();
+  };
+  const auto planned = outcome<RoutePlanResponse>(plan(1), toWork(start(2)), planAnswer(1));
+  EXPECT_EQ(planned.getPlan().getRoutes(0).getWaypoints(1).getName(), "Home");
+  EXPECT_EQ(goalOf(outcome<Internal::NavigateUsingRoute>(along(3))), "Home");
+
+  send(toWork(plan(4)), serverAnswer(3, overB.event()).appendRoutes(overC.event()));
+  Internal::RoutePlanResponse elsewhere = planAnswer(4).setNavSessionId("elsewhere");
+  for (int i : {0, 1})
+    elsewhere.mutableRoutes(i).mutableRouteSummary().setRouteName(std::to_string(i + 3));
+  send(elsewhere);
+
+  const auto choose = [&](const char* name) {
+    const auto question = outcome<Internal::NavigateUsingRoute>(along(5, name));
+    send(refusal(5, 1));
+    return goalOf(question) + " in " + question.getNavSessionId();
+  };
+  EXPECT_EQ(choose("2"), "Home in plan");
+  EXPECT_EQ(choose("3"), "Work in elsewhere");
+
+  const auto check = outcome<Internal::DynamicMinimizeDelay>(CheckForBetterRouteRequest());
+  auto better = Internal::DeciRerouteResponse().setReqId(check.getReqId()).setNavSessionId("new");
+  better.setRoutePlan(planAnswer(0)).mutableRoutePlan().mutableRoutes(0).addRoute();
+  better.mutableRoutePlan().mutableRoutes(1).mutableRouteSummary().setRouteName("5");
+  outcome<CheckForBetterRouteResponse>(better);
+  EXPECT_EQ(choose("5"), "Home in new");
+  EXPECT_EQ(choose("4"), "Work in elsewhere");
+
+  driver_ = Driver({at(900, 0), at(1300, 0)}, {.speed = 20});
+  Recorder<Internal::Reroute> reroutes;
+  driveTo(300);
+  ASSERT_THAT(reroutes.seen, Not(IsEmpty()));
+  EXPECT_EQ(goalOf(reroutes.seen[0]), "Home");
+}
+
 TEST_F(Requests, OfAHostWithoutIdsFindTheirOwnAnswers) {
   locate();
   const auto toB = start(0).clearRequestId(), toC = start(0);

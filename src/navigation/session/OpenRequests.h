@@ -6,9 +6,19 @@
 #include <limits>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <vector>
 
+#include "messages/public/NavigationSDKBase/NavigationData.h"
+
 namespace Qz::Navigation {
+
+// Where routes lead, and what the server knows them by.
+struct Trip {
+  DerUvo::Events::NavigationParameters parameters = {};
+  std::string navSessionId = {};
+  std::vector<std::string> routes = {};  // the names that the host can choose from
+};
 
 // A request for a route that waits for the data layer.
 struct OpenRequest {
@@ -24,6 +34,7 @@ struct OpenRequest {
   Kind kind;
   int32_t id = 0;       // for the data layer
   int32_t hostId = id;  // 0 when the host gave none
+  Trip trip = {};       // empty when it continues the followed one
 };
 
 // The requests that wait, one of each kind at most but for the summaries. Several kinds share one

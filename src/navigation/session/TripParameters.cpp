@@ -26,13 +26,14 @@ bool TripParameters::GetOrigin(PointOfInterest& origin) const {
 bool TripParameters::GetDestination(PointOfInterest& destination) const {
   const NavigationParameters trip = get();
   if (trip.waypointsCount() == 0) return false;
-  destination.copyFrom(trip.getWaypoints(trip.waypointsCount() - 1));
+  destination.copyFrom(destinationOf(trip));
   return true;
 }
 
-PointOfInterest TripParameters::destination() const {
+PointOfInterest destinationOf(const NavigationParameters& trip) {
   PointOfInterest place;
-  GetDestination(place);
+  if (const int count = trip.waypointsCount(); count > 0)
+    place.copyFrom(trip.getWaypoints(count - 1));
   return place;
 }
 

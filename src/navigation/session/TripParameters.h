@@ -8,6 +8,9 @@
 
 namespace Qz::Navigation {
 
+// Without fields when there is none.
+DerUvo::Events::PointOfInterest destinationOf(const DerUvo::Events::NavigationParameters& trip);
+
 // What the host gave with its last plan or start. Any thread may call.
 class TripParameters {
  public:
@@ -18,8 +21,7 @@ class TripParameters {
   // Both leave the argument as it is when there is no such waypoint.
   bool GetOrigin(DerUvo::Events::PointOfInterest& origin) const;
   bool GetDestination(DerUvo::Events::PointOfInterest& destination) const;
-  // Without fields when there is none.
-  DerUvo::Events::PointOfInterest destination() const;
+  DerUvo::Events::PointOfInterest destination() const { return destinationOf(get()); }
 
  private:
   mutable std::mutex m_navParamsMutex;  // guards the next

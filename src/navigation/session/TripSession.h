@@ -1,0 +1,102 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "navigation/session/OpenRequests.h"
+#include "navigation/session/TripParameters.h"
+
+namespace Qz::Navigation {
+
+// Where the host's trip stands: what was asked for, what is planned and what is followed. The host
+// may ask for anything at any time; the newest request for a trip tells the state.
+//
+//   request              while it is open           with success       after a failure or a cancel
+//   RoutePlan            SessionPlanningRoute       SessionRouteReady  SessionIdle
+//   StartNavigation      SessionStartingNavigation  SessionNavigating  SessionIdle
+//   UsingRoute, Summary  SessionRequestingRoute     SessionNavigating  SessionRouteReady
+//
+// AvoidIncident and Reroute continue a trip: they change the state only when their route comes. A
+// cancel changes it only where it still is the one of the cancelled request.
+//
+// For the bus thread only, but for `requests` and `followedTrip`.
+class TripSession {
+ public:
+  enum SessionState {
+    SessionIdle,
+    SessionPlanningRoute,
+    SessionRouteReady,
+    SessionRequestingRoute,
+    SessionNavigating,
+    SessionStartingNavigation,
+  };
+
+  struct Followed {
+    bool isStatic = false;                   // the route is to be looked at, not driven
+    std::vector<OpenRequest> outdated = {};  // the summaries that it keeps from coming
+  };
+
+  // ---- The host asks. Each opens the request and gives it its trip; false, and without effect,
+  // while one of its kind is open.
+
+  // A plan, or a start without one.
+  bool begin(OpenRequest& request, const DerUvo::Events::NavigationParameters& trip);
+  // A route to drive, of the trip that lists it, or of the followed one when the follower holds it.
+  bool choose(OpenRequest& request, const std::string& routeName, bool isHeld);
+  // A route of a plan that is only to be looked at.
+  void look(OpenRequest& request, const std::string& routeName);
+
+  // ---- The data layer answers.
+  void planned(const OpenRequest& request, const std::vector<std::string>& routeNames);
+  // Better routes for the followed trip.
+  void offered(const std::vector<std::string>& routeNames);
+  // A route, or a later part of one, with the request that it answers.
+  Followed follow(const std::optional<OpenRequest>& request, bool isNewRoute);
+  void fail(const OpenRequest& request);
+
+  // ---- It ends.
+  std::vector<OpenRequest> cancel(OpenRequest::Kind kind);
+  // From here on no route is wanted, until the next plan or start.
+  void refuseRoutes() { m_sessionActive = false; }
+  // Forgets all but the server's session. Gives the host's requests that were open.
+  std::vector<OpenRequest> stop();
+
+  // ---- The server's session: the last one that it has named, for the last plan or for the
+  // followed trip.
+  const std::string& navSessionId() const { return m_navSessionId; }
+  void setPlansNavSessionId(const std::string& id) { m_navSessionId = m_planned.navSessionId = id; }
+  void setFollowedNavSessionId(const std::string& id) {
+    m_navSessionId = m_followed.navSessionId = id;
+  }
+
+  SessionState state() const { return m_sessionState; }
+  bool wantsRoutes() const { return m_sessionActive; }
+  bool isDriving() const { return m_isDriving; }
+  bool isStaticRoute() const;
+  // Whether a planned route can be looked at.
+  bool hasPlan() const { return m_useStaticRoute || m_sessionState == SessionRouteReady; }
+
+  OpenRequests& requests() { return m_requests; }
+  // While there is none, the trip of the last plan or start.
+  const TripParameters& followedTrip() const { return m_followedTrip; }
+
+ private:
+  bool open(OpenRequest& request);
+  Trip tripOf(const std::string& routeName, bool isHeld) const;
+
+  OpenRequests m_requests;
+  TripParameters m_followedTrip;
+
+  Trip m_planned;   // the last plan or start; its routes only until one of them is followed
+  Trip m_followed;  // with all routes of its plan, and the better ones
+  std::string m_navSessionId;
+
+  SessionState m_sessionState = SessionIdle;
+  bool m_sessionActive = false;   // routes are wanted
+  bool m_hasRoute = false;        // one has come since the last stop
+  bool m_isDriving = false;       // and it is to be followed, not looked at
+  bool m_useStaticRoute = false;  // a planned route is being looked at
+};
+
+}  // namespace Qz::Navigation
