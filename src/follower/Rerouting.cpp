@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "follower/route/Shapes.h"
+#include "foundation/util/RouteUnits.h"
 
 namespace Qz::Navigation {
 
@@ -52,8 +53,8 @@ bool Rerouting::isAwaitingAnswer() const {
 bool Rerouting::isNearLastRequest(const NavLocation& here) const {
   if (!lastDeviationLocation_) return false;
   const NavLocation& last = *lastDeviationLocation_;
-  const double degrees =
-      (leastMetresBetweenRequests + (last.m_speed + here.m_speed) / 2) / metresPerDegree;
+  const double degrees = (leastMetresBetweenRequests + (last.m_speed + here.m_speed) / 2) /
+                         Foundation::routeMetresPerDegree;
   return std::abs(here.m_latitude - last.m_latitude) < degrees &&
          std::abs(here.m_longitude - last.m_longitude) < degrees;
 }

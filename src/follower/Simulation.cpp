@@ -3,6 +3,7 @@
 #include <ios>
 
 #include "follower/route/Shapes.h"
+#include "foundation/util/RouteUnits.h"
 #include "foundation/util/TaggedLog.h"
 #include "messages/conversions/Units.h"
 
@@ -74,8 +75,8 @@ void Simulation::GetNextSimulateLocation(int32_t now) {
   bool isUnderWay = false;
   start.forEachEdgeAhead([&](int32_t segment, const Edge& edge, std::span<const Point> shape) {
     for (const Point& to : shape) {
-      const auto leg =
-          static_cast<float>(flatDegreesBetween(from.value_or(to), to) * metresPerDegree);
+      const auto leg = static_cast<float>(flatDegreesBetween(from.value_or(to), to) *
+                                          Foundation::routeMetresPerDegree);
       if (leg > static_cast<float>(budget_)) {
         moveTo(fix_, between(*from, to, budget_ / double{leg}));
         fix_.m_heading = GetHeadingToNorth(*from, to);

@@ -16,7 +16,7 @@ using std::numbers::pi;
 using MercatorTable = std::vector<double>;
 
 constexpr double worldSize = MaxGlobalCoordinate();
-constexpr double equatorMeters = 40074784;
+constexpr double equatorMeters = 40074784;  // around a sphere of 6378100 m, in whole metres
 constexpr double northernmostLat = 85.0511;
 constexpr uint32_t largestTableKb = 64 * 1024;
 constexpr float farthestZoomLevel = 15;

@@ -2,10 +2,11 @@
 
 #include <limits>
 
+#include "foundation/util/Earth.h"
+
 namespace Qz::math {
 namespace {
 
-constexpr double earthRadiusMeters = 6371010;
 constexpr double noLength = std::numeric_limits<double>::epsilon();
 
 bool hasSegment(const RoutePtr& route, uint32_t index) {
@@ -46,7 +47,7 @@ double RoutePos::getHeading() const {
 
 double segmentLength(const RoutePtr& route, uint32_t index) {
   if (!hasSegment(route, index)) return 0;
-  return sphericalDistance((*route)[index], (*route)[index + 1]) * earthRadiusMeters;
+  return sphericalDistance((*route)[index], (*route)[index + 1]) * Foundation::Earth::meanRadius;
 }
 
 std::pair<uint32_t, double> move(const RoutePtr& route, uint32_t index, double t, double meters) {

@@ -11,6 +11,7 @@
 #include "foundation/util/Util.h"
 #include "hybrid/HybridDataSourceAdapter.h"
 #include "hybrid/network/NetworkStatusDetector.h"
+#include "mapview/MapProviderAdapter.h"
 #include "mapview/OGLMapService.h"
 #include "mapview/RouteController.h"
 #include "navigation/NavigationService.h"
@@ -127,6 +128,7 @@ constexpr void (*startSteps[])(StartContext&) = {
     bringUp<Misc::DayNight>,
     bringUp<Misc::DebugSetting>,
     startNavigation,
+    bringUp<MapEngine::MapProviderAdapter>,
     startWithTasks<MISReport::MISLogManager>,
     startWithTasks<RouteController>,
     startMap,

@@ -4,6 +4,7 @@
 #include <png.h>
 
 #include "mapview/HostMap.h"
+#include "mapview/MapProviderAdapter.h"
 #include "mapview/sources/MapClientSupport.h"
 #include "messages/internal/Misc.h"
 #include "messages/map/map.traffic.pb.h"
@@ -252,7 +253,12 @@ TEST_F(Sources, NewsOfTheDeviceMakeTheViewsAskAgain) {
   EXPECT_TRUE(asksAfter(Internal::UserProfileChanged(), false));
   EXPECT_TRUE(asksAfter(DataConnectionStatusUpdate().setConnected(true), false));
   EXPECT_TRUE(tileRequests.seen.empty()) << "the roads are there";
+
+  const auto providers = Qz::MapEngine::MapProviderAdapter::GetInstance();
+  EXPECT_EQ(Qz::MapEngine::MapProviderAdapter::GetInstance(), providers);
+  support::Recorder<MapCacheClearResponse> answers;
   EXPECT_TRUE(asksAfter(MapCacheClearRequest(), true));
+  EXPECT_TRUE(answers.seen.empty()) << "the downloads answer";
 
   const size_t before = requestsAtRest();
   service->StartBuildThread(60'000);

@@ -4,7 +4,9 @@
 #include <cstdio>
 
 // What the C library never gives back of "LOCPATH".
-extern "C" const char* __lsan_default_suppressions() { return "leak:argz_add_sep"; }
+extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
+  return "leak:argz_add_sep";
+}
 
 // Every test program begins here. Like a host's virtual machine, it takes the locale of its
 // environment.

@@ -4,16 +4,16 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/util/Earth.h"
 #include "mapdb/geometry/BinPoint.h"
 
 namespace micro {
 namespace {
 
 using Point = QZ_DOUBLE_POINT;
+using Qz::Foundation::Earth::radiansPerDegree;
 using Qz::MapDb::toInt32;
 
-constexpr double earthRadius = 6378137;
-constexpr double radiansPerDegree = 0.017453292519943295;
 constexpr double unitsPerDegree = 1e5;
 
 // Where the foot of p lies: 0 at a, 1 at b.
@@ -52,11 +52,10 @@ bool CGeoPoint::IsPtsInRect(const Point* points, int count, const Point& min, co
 }
 
 double CGeoPoint::EarthDist(const CGeoPoint& a, const CGeoPoint& b) {
+  using namespace Qz::Foundation::Earth;
   const CGeoPoint from = a * radiansPerDegree, to = b * radiansPerDegree;
-  if (from.lat == to.lat && from.lon == to.lon) return 0;  // the cosine may round to below 1
-  const double cosine = std::sin(from.lat) * std::sin(to.lat) +
-                        std::cos(from.lat) * std::cos(to.lat) * std::cos(from.lon - to.lon);
-  return std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius;
+  if (from.lat == to.lat && from.lon == to.lon) return 0;
+  return distance(Latitude(from.lat), Latitude(to.lat), from.lon - to.lon);
 }
 
 double CGeoPoint::EarthDist(const std::vector<CGeoPoint>& line) {

@@ -12,6 +12,7 @@ namespace {
 
 namespace Internal = Events::Internal;
 using Messages::cutToInt;
+using Messages::routeUnitsOfMetres;
 
 constexpr double unitsPerDegree = 100000;
 
@@ -32,10 +33,6 @@ Internal::NavigationRoadType roadTypeOf(int32_t roadClass) {
                                                    roadClasses.begin());
 }
 
-int32_t unitsOf(int32_t metres) {
-  return static_cast<int32_t>((int64_t{metres} * 7359 + 4096) >> 13);
-}
-
 int32_t speedOf(float kmh) { return Messages::routeSpeedOfMetresPerSecond(kmh * 1000 / 3600); }
 
 // Within the globe, so that the engine's differences can't overflow.
@@ -49,7 +46,7 @@ std::shared_ptr<CPNL::TxEdge> TransformWholeEdge(const Edge& edge) {
   result->m_nRoadType = static_cast<int16_t>(edge.roadType);
   result->m_nDefaultSpeed = result->m_nSpeedLimitF = result->m_nSpeedLimitB =
       static_cast<int16_t>(speedOf(edge.speedLimitInKMH));
-  result->m_dLength = result->m_nLength = unitsOf(edge.lengthInMeters);
+  result->m_dLength = result->m_nLength = routeUnitsOfMetres(edge.lengthInMeters);
   result->m_vPoints.reserve(edge.points.size());
   for (const Point& point : edge.points)
     result->m_vPoints.push_back({coordinateOf(point.latitude), coordinateOf(point.longitude)});
@@ -60,8 +57,8 @@ std::shared_ptr<CPNL::TxEdge> TransformWholeEdge(const Edge& edge) {
 
 CPNL::TxSegment TransformWholeSegment(const Segment& segment) {
   CPNL::TxSegment result;
-  result.m_Length = unitsOf(segment.lengthInMeters);
-  result.m_nDistToDest = unitsOf(segment.distanceToDestInMeters);
+  result.m_Length = routeUnitsOfMetres(segment.lengthInMeters);
+  result.m_nDistToDest = routeUnitsOfMetres(segment.distanceToDestInMeters);
   result.m_nTurnType = segment.turnType;
   result.m_nSegmentType = segment.segmentType;
   result.m_nSpeedLimit = speedOf(segment.speedLimitInKMH);

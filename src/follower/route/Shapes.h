@@ -9,8 +9,6 @@
 // latitude.
 namespace Qz::Navigation {
 
-inline constexpr double metresPerDegree = 111316;
-
 // Metres on the globe.
 double distanceBetween(const Point& a, const Point& b);
 double flatDegreesBetween(const Point& a, const Point& b);

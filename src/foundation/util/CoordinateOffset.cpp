@@ -4,15 +4,16 @@
 #include <mutex>
 #include <numbers>
 
+#include "foundation/util/Earth.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::Navigation {
 namespace {
 
+using Foundation::Earth::radiansPerDegree;
 using std::numbers::pi;
 
 constexpr int outsideRegion = -1;
-constexpr double radiansPerDegree = pi / 180;
 
 // Angles are counted in 1/1024 of an arc-second.
 constexpr double unitsPerDegree = 3600 * 1024;

@@ -7,6 +7,8 @@
 #include <limits>
 
 #include "foundation/Factory.h"
+#include "foundation/util/Earth.h"
+#include "foundation/util/RouteUnits.h"
 #include "foundation/util/Time.h"
 
 namespace Qz::Common {
@@ -105,20 +107,15 @@ int Util::GetUniqueId() {
 }
 
 double Util::GeoDistance(double lat1, double lon1, double lat2, double lon2) {
-  // The arc cosine is too coarse for short ways: equal points would be up to 0.13 m apart.
+  using namespace Foundation::Earth;
   if (lat1 == lat2 && lon1 == lon2) return 0;
+  // A short pi, which the distances in usage logs and on traffic have always had.
   constexpr double radians = 3.1415926 / 180;
-  constexpr double earthRadius = 6378137;
-  const double phi1 = lat1 * radians;
-  const double phi2 = lat2 * radians;
-  const double cosine = std::sin(phi1) * std::sin(phi2) +
-                        std::cos(phi1) * std::cos(phi2) * std::cos((lon1 - lon2) * radians);
-  return std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius;
+  return distance(Latitude(lat1 * radians), Latitude(lat2 * radians), (lon1 - lon2) * radians);
 }
 
 double Util::GetDistanceToLine(double px, double py, double ax, double ay, double bx, double by,
                                double& footX, double& footY) {
-  constexpr double metresPerDegree = 111316;
   constexpr double shortestSegment = 1e-9;  // squared
   const double dx = bx - ax;
   const double dy = by - ay;
@@ -131,7 +128,7 @@ double Util::GetDistanceToLine(double px, double py, double ax, double ay, doubl
     part = along / length;
   footX = part == 1 ? bx : ax + dx * part;
   footY = part == 1 ? by : ay + dy * part;
-  return std::hypot(footX - px, footY - py) * metresPerDegree;
+  return std::hypot(footX - px, footY - py) * Foundation::routeMetresPerDegree;
 }
 
 }  // namespace Qz::Common

@@ -32,7 +32,7 @@ inline int bend(const Edge& edge) { return fold(edge.endHeading - edge.startHead
 // Between a branch and the route.
 inline int spread(const Fan& fan) { return fold(fan.angle); }
 
-inline constexpr double metresPerUnit = 1.117;  // of latitude
+inline constexpr double metresPerUnit = 1.117;  // of latitude; the rules' limits rest on it
 
 double distance(const RUVADAV_POINT& p, const RUVADAV_POINT& q);  // metres
 // Clockwise from north, -90 to 270.

@@ -6,6 +6,7 @@
 namespace Qz::MapDb {
 namespace {
 
+// A metre counts as nine millionths, a little more than it is, so that no margin falls short.
 constexpr double metresPerMillionth = 0.1111111111111111;
 
 int32_t moved(int32_t from, double margin, int32_t limit) {

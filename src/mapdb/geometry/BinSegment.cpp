@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/util/Earth.h"
+
 namespace Qz::MapDb {
 namespace {
-
-constexpr double earthRadius = 6378137.0;  // metres
-constexpr double radiansPerDegree = 0.017453292519943295;
 
 double way(int32_t from, int32_t to) { return static_cast<double>(int64_t{to} - from); }
 
@@ -63,12 +62,10 @@ double BinSegment::Distance2() const {
 }
 
 double BinSegment::EarthDist() const {
-  const double from = start.GetLatitude() * radiansPerDegree;
-  const double to = end.GetLatitude() * radiansPerDegree;
-  const double turn = (start.GetLongitude() - end.GetLongitude()) * radiansPerDegree;
-  const double cosine =
-      std::cos(from) * std::cos(to) * std::cos(turn) + std::sin(from) * std::sin(to);
-  return std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius;
+  using namespace Foundation::Earth;
+  return distance(Latitude(start.GetLatitude() * radiansPerDegree),
+                  Latitude(end.GetLatitude() * radiansPerDegree),
+                  (start.GetLongitude() - end.GetLongitude()) * radiansPerDegree);
 }
 
 double BinSegment::DistToSegment(const BinPoint& point, BinPoint& nearest) const {

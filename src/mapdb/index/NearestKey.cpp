@@ -3,21 +3,20 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/util/Earth.h"
+
 namespace Qz::MapDb::KeyLib {
 namespace {
 
-constexpr double earthRadius = 6378137.0;  // metres
-constexpr double radiansPerMillionth = 1.7453292519943295e-8;
+using Foundation::Earth::Latitude;
+
+constexpr double radiansPerMillionth = Foundation::Earth::radiansPerDegree / 1e6;
 
 class NearestKeySearch {
  public:
   NearestKeySearch(const QuadTree& tree, const BinPoint& point,
                    const std::vector<SpatialKeyRange>& used)
-      : tree_(tree),
-        point_(point),
-        used_(used),
-        sine_(std::sin(point.y * radiansPerMillionth)),
-        cosine_(std::cos(point.y * radiansPerMillionth)) {}
+      : tree_(tree), point_(point), used_(used), latitude_(point.y * radiansPerMillionth) {}
 
   void run() {
     const Cell& root = tree_.root();
@@ -62,10 +61,9 @@ class NearestKeySearch {
     const BinPoint near(std::clamp(point_.x, box.min.x, box.max.x),
                         std::clamp(point_.y, box.min.y, box.max.y));
     if (near == point_) return 0;
-    const double lat = near.y * radiansPerMillionth;
     const double turn = (static_cast<double>(near.x) - point_.x) * radiansPerMillionth;
-    const double cosine = cosine_ * std::cos(lat) * std::cos(turn) + sine_ * std::sin(lat);
-    return static_cast<uint64_t>(std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius);
+    return static_cast<uint64_t>(
+        Foundation::Earth::distance(latitude_, Latitude(near.y * radiansPerMillionth), turn));
   }
 
   void visit(const Cell& parent, bool mayBeUsed) {
@@ -96,7 +94,7 @@ class NearestKeySearch {
   const QuadTree& tree_;
   const BinPoint point_;
   const std::vector<SpatialKeyRange>& used_;
-  const double sine_, cosine_;
+  const Latitude latitude_;
 };
 
 }  // namespace

@@ -2,13 +2,16 @@
 
 #include <cstdint>
 
+#include "foundation/util/RouteUnits.h"
+
 // The servers measure lengths in route units, each 1.11316 m (1e-5 degree of latitude), and speeds
 // in tenths of a route unit a second. Pure functions; numbers that the result can't hold give the
 // nearest one it can.
 namespace Qz::Messages {
 
-// Whole metres, rounded.
-std::int64_t metresOfRouteUnits(std::int32_t length);
+// In whole numbers, rounded.
+using Foundation::metresOfRouteUnits;
+using Foundation::routeUnitsOfMetres;
 // Metres with their fraction, in single precision.
 float exactMetresOfRouteUnits(std::int32_t length);
 

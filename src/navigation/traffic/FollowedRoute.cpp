@@ -27,7 +27,7 @@ int32_t FollowedRoute::GetDistanceToEdgePoint(int32_t edgeId, GeoPoint point, in
   const float metres =
       agent_.GetDistanceToEdgePoint(edgeId, {point.latitudeInDegrees(), point.longitudeInDegrees()},
                                     Messages::exactMetresOfRouteUnits(limit));
-  return metres > 0 ? routeUnitsOfMetres(Messages::cutToInt(metres)) : -1;
+  return metres > 0 ? Messages::routeUnitsOfMetres(Messages::cutToInt(metres)) : -1;
 }
 
 }  // namespace Qz::Navigation

@@ -18,14 +18,9 @@ struct GeoPoint {
   bool operator==(const GeoPoint&) const = default;
 };
 
-// Traffic is measured in route units of 1.11316 m (messages/conversions/Units.h). Rounded.
-constexpr int32_t routeUnitsOfMetres(int64_t metres) {
-  return static_cast<int32_t>((metres * 7359 + 4096) >> 13);
-}
-
-// As the crow flies, in route units.
+// As the crow flies, in route units (messages/conversions/Units.h), which measure all traffic.
 inline int32_t CountDistance(GeoPoint a, GeoPoint b) {
-  return routeUnitsOfMetres(
+  return Messages::routeUnitsOfMetres(
       Messages::cutToInt(Common::Util::GeoDistance(a.latitudeInDegrees(), a.longitudeInDegrees(),
                                                    b.latitudeInDegrees(), b.longitudeInDegrees())));
 }

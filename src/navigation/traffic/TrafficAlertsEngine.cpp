@@ -282,7 +282,7 @@ void TrafficAlertsEngine::CallUpdateTrafficAlert(const Incident& incident, int32
 
 int32_t TrafficAlertsEngine::distanceWithin(const Incident& incident, int32_t limit) const {
   return callbacks_.m_getDistanceToEdgePoint(incident.getEdgeID(), pointOfIncident(incident),
-                                             routeUnitsOfMetres(limit));
+                                             Messages::routeUnitsOfMetres(limit));
 }
 
 int32_t TrafficAlertsEngine::holdingDistance(const Incident& incident) const {

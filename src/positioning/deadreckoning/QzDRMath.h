@@ -8,7 +8,7 @@ namespace CPNL {
 // The conversions of dead reckoning, which computes in degrees, metres and metres per second.
 namespace QzDRMath {
 
-inline constexpr double metresPerDegree = 111318.84502145022;
+inline constexpr double metresPerDegree = 111318.84502145022;  // stored scale factors rest on it
 // The engine's speed units in a metre per second.
 inline constexpr double unitsPerMPS = 8.983154296875;
 

@@ -9,12 +9,6 @@
 
 namespace CPNL {
 
-namespace {
-
-constexpr double metresPerUnit = 1.1132;
-
-}  // namespace
-
 struct TxNavEngineUser::TxNavEngineUserImp {
   explicit TxNavEngineUserImp(TxNavEngineUser& user) : m_Trajectory(user) {
     m_TileManager.AddListener(&m_Trajectory);
@@ -141,14 +135,14 @@ bool TxNavEngineUser::GetPredictedLocAlongRouteByDist(double metres, TxLocation&
   const TxIndicator& indicator = m_pImp->m_Indicator;
   if (!(indicator.m_NavStatus & NAV_STATUS_ROUTE)) return false;
   TxOnRoute ahead = indicator.m_OnRoute;
-  ahead.WalkRoute(static_cast<int>(metres / metresPerUnit), WALK_ALL);
+  ahead.WalkRoute(static_cast<int>(metres / metresPerUnitAhead), WALK_ALL);
   out = ahead.m_Location;
   return true;
 }
 
 bool TxNavEngineUser::GetPredictedLocAlongRouteBySec(double seconds, TxLocation& out) {
   const double units = seconds * m_pImp->m_Indicator.m_VehicleLocation.m_nSpeed / 10;
-  return GetPredictedLocAlongRouteByDist(units * metresPerUnit, out);
+  return GetPredictedLocAlongRouteByDist(units * metresPerUnitAhead, out);
 }
 
 void TxNavEngineUser::SetPredictTime(double seconds) { m_pImp->m_dPredictTime = seconds; }

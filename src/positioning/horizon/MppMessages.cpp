@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "foundation/util/RouteUnits.h"
 #include "positioning/geometry/QzMath.h"
 #include "positioning/horizon/QzMppImp.h"
 #include "positioning/horizon/Restrictions.h"
@@ -75,7 +76,7 @@ EffectiveLimit EffectiveLimitOf(const TxEdgeAdas& adas, bool against, TimePoint 
 }  // namespace
 
 int64_t MppMetres(double offset) {
-  return (static_cast<int64_t>(offset + 0.5) * 9119 + 4096) >> 13;
+  return Qz::Foundation::metresOfRouteUnits(static_cast<int64_t>(offset + 0.5));
 }
 
 int QzMppImp::PathIndex() const { return 8 + std::max(m_nConstructions, 0) % 56; }

@@ -17,6 +17,10 @@ struct EHMessageIndi;
 struct TxIndicator;
 class QzMppImp;
 
+// For lengths ahead of the vehicle, which are given in metres: not the 1.11316 m of other lengths,
+// but what Foundation::routeUnitsOfMetres takes as a unit.
+inline constexpr double metresPerUnitAhead = 1.1132;
+
 // A roundabout whose entering traffic has the right of way.
 struct RoundAboutPriority {
   std::string m_strName;

@@ -21,7 +21,7 @@ int s_CalMppLength(int speed, int factor) {
   if (speed < 25) return 45;
   if (speed > 500) return 898;
   const int metres = (static_cast<int>(0.4 * speed) + 5) / 10 * 10;
-  return static_cast<int>(factor * metres / 1.1132 + 0.5);
+  return static_cast<int>(factor * metres / metresPerUnitAhead + 0.5);
 }
 
 bool IsUsable(const TxEdgeNode* node) {

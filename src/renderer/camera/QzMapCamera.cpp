@@ -13,7 +13,7 @@ namespace {
 
 // The eye distance at which a pixel of an annotation is one global unit.
 constexpr float annotationDistance = 576.88818359375f;
-constexpr double earthRadiusMeters = 6378100;
+constexpr double earthRadiusMeters = 6378100;  // of the map's world, see metersToGlobalAtLat
 constexpr double pointsPerInch = 72;
 
 Matrixf turnX(double degrees) { return Matrixf(RotateXDeg<float>(float(degrees))); }

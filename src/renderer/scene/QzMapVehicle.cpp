@@ -4,6 +4,7 @@
 #include <limits>
 #include <numeric>
 
+#include "foundation/util/Earth.h"
 #include "geometry/Strips.h"
 #include "renderer/scene/QzMapRenderInterpolate.h"
 
@@ -13,7 +14,6 @@ namespace {
 
 constexpr float minStepSeconds = 0.005f;
 constexpr double maxGlide = 1000;  // global units; further away, it jumps
-constexpr double earthRadiusMeters = 6371010;
 constexpr double maxSpeedKmh = 1000;
 constexpr uint32_t maxSpeedSamples = 10000;
 constexpr float minRangeMeters = 0.005f;
@@ -104,7 +104,8 @@ void QzMapVehicle::SetGPSAccuracyAnimation(bool accurate, double meters) {
 
 void QzMapVehicle::SampleSpeed(const LatLonHeight& from, const LatLonHeight& to) {
   if (secondsSinceFix_ <= std::numeric_limits<double>::epsilon()) return;
-  const double kmh = sphericalDistance(from, to) * earthRadiusMeters / secondsSinceFix_ * 3.6;
+  const double kmh =
+      sphericalDistance(from, to) * Qz::Foundation::Earth::meanRadius / secondsSinceFix_ * 3.6;
   secondsSinceFix_ = 0;
   if (!(kmh < maxSpeedKmh)) return;
   speeds_[oldestSpeed_] = float(kmh);

@@ -29,6 +29,7 @@ int withSearcher(bool areArgumentsGood, Step step) {
 }
 
 Db::BinRectangle squareAround(const BaseIntLatLon& centre, int32_t sideMetres) {
+  // Three digits do for a square whose size is a setting.
   constexpr double degreesPerMetre = 8.98e-6, unitsPerDegree = 1e5;
   const double north = sideMetres / 2 * degreesPerMetre * unitsPerDegree;
   const double east = north / std::cos(centre.lat / unitsPerDegree * std::numbers::pi / 180);

@@ -10,7 +10,7 @@
 namespace micro {
 
 inline constexpr double mileInDegrees = 0.014484096;
-inline constexpr double metresPerDegree = 111111.111111;
+inline constexpr double metresPerDegree = 111111.111111;  // as the map takes them for its margins
 
 // The squared distance, with the longitudes shrunk as the latitude asks.
 double Distance2(const BaseDoubleLatLon& a, const BaseDoubleLatLon& b);

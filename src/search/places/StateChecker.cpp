@@ -13,6 +13,7 @@ namespace {
 
 constexpr size_t longestStateLine = 253;
 constexpr double marginDegrees = 0.0005;
+// Both take in a little more ground than the radius has.
 constexpr double latitudePerMetre = 0.00001, metresPerEquatorDegree = 111111.1;
 
 // At the poles a radius spans any number of degrees.

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "engine/geometry/CGeoPoint.h"
+#include "foundation/util/Earth.h"
 #include "mapdb/attributes/AttrMultiName.h"
 #include "mapdb/geometry/BinSegment.h"
 #include "search/common/AdminNames.h"
@@ -14,10 +14,10 @@
 namespace micro {
 namespace {
 
+using Qz::Foundation::Earth::metresPerDegree;
+using Qz::Foundation::Earth::radiansPerDegree;
 using Symbol::RECORD_TYPE_ROAD;
 
-constexpr double metresPerDegree = 111319.49079327357;
-constexpr double radiansPerDegree = std::numbers::pi / 180;
 constexpr double firstHalfHeight = 50 / metresPerDegree, growth = 1.7;
 constexpr double alongDegrees = 15;  // within which a heading follows a road
 

@@ -2,6 +2,7 @@
 #include "host/whole/RouteServer.h"
 #include "host/whole/WholeSystem.h"
 #include "messages/public/NavigationSDKBase/MapDownloadEvents.h"
+#include "messages/public/NavigationSDKBase/MapEvents.h"
 #include "messages/public/NavigationSDKBase/PointOfInterestEvents.h"
 
 namespace whole_system {
@@ -80,6 +81,7 @@ TEST_F(Trip, AfterTheRegionIsDownloaded) {
   setNetwork(NetworkStatus_Disconnected);
   EXPECT_EQ(findCafe(), "CORNER CAFE");
   EXPECT_THAT(travel(throughTown), ContainsRegex("turn left.*P(ark|ARK).*destination"));
+  ask<MapCacheClearResponse>(MapCacheClearRequest());
 }
 
 TEST_F(Trip, FromTheServer) {
