@@ -3,7 +3,7 @@
 #include <climits>
 
 #include "Scene.h"
-#include "maneuvers/generator/Generator.h"
+#include "maneuvers/markets/Markets.h"
 #include "maneuvers/names/AmericanNameLogic.h"
 
 namespace ruvadav {
@@ -33,7 +33,7 @@ TEST(Names, SimilarInEachMarket) {
     {cn, "人民\xE8", "人民路", false, true},  // cut off in a character
   };
   for (const auto& [region, a, b, similar, withoutDirection] : cases) {
-    const INameLogic& logic = nameLogicOf(region);
+    const INameLogic& logic = marketOf(region).names;
     EXPECT_EQ(logic.SimilarName({a}, {b}, false), similar) << a << " " << b;
     EXPECT_EQ(logic.SimilarName({b}, {a}, true), withoutDirection) << a << " " << b;
   }
@@ -56,7 +56,7 @@ TEST(Names, KindsOfName) {
     {cn, "G4", false, true, false},
   };
   for (const auto& [region, text, poor, highway, number] : cases) {
-    const INameLogic& logic = nameLogicOf(region);
+    const INameLogic& logic = marketOf(region).names;
     EXPECT_EQ(std::tuple(logic.IsPoorName({text}), logic.IsHighwayName({text}), logic.IsRouteNumber({text})),
               std::tuple(poor, highway, number)) << text;
   }
@@ -71,8 +71,8 @@ TEST(Names, CleanUp) {
   };
   for (const auto& [region, clean] : cases) {
     Names names = {{" Connecting Road "}, {"RAMP TO I-5"}, {"  匝道3号"}, {"A"}, {""}}, none;
-    nameLogicOf(region).CleanUp(names);
-    nameLogicOf(region).CleanUp(none);
+    marketOf(region).names.CleanUp(names);
+    marketOf(region).names.CleanUp(none);
     EXPECT_EQ(textsOf(names), clean);
     EXPECT_EQ(textsOf(none), " ");
   }
@@ -82,9 +82,9 @@ TEST(Names, CleanUp) {
 TEST(Names, OutsideChinaTheKindCountsToo) {
   const RUVADAV_NAME street{"A1"}, number{"A1", RUVADAV_NAME::RouteNumber};
   for (const int region : {us, eu, sa, cn}) {
-    EXPECT_EQ(nameLogicOf(region).SimilarName(street, number, false), region == cn);
-    EXPECT_TRUE(nameLogicOf(region).SimilarName(number, number, true, false, false));
-    EXPECT_FALSE(nameLogicOf(region).SimilarName(number, number, true, true, false));
+    EXPECT_EQ(marketOf(region).names.SimilarName(street, number, false), region == cn);
+    EXPECT_TRUE(marketOf(region).names.SimilarName(number, number, true, false, false));
+    EXPECT_FALSE(marketOf(region).names.SimilarName(number, number, true, true, false));
   }
 }
 

@@ -7,8 +7,8 @@
 #include <numbers>
 #include <sstream>
 
-#include "maneuvers/generator/Generator.h"
 #include "maneuvers/generator/RuvadavProxy.h"
+#include "maneuvers/markets/Markets.h"
 
 using namespace ruvadav;
 
@@ -156,9 +156,8 @@ void Scene::read(const std::string& word) {
 }
 
 LocalDataLogic Scene::start() {
-  LocalDataLogic logic{edges, segments, context, nameLogicOf(context.region), abortFlag};
-  logic.fullModeA = logic.fullModeB = logic.fullModeC = mode == 0;
-  logic.altModeA = logic.altModeB = mode == 1;
+  LocalDataLogic logic{edges,     segments, context, marketOf(context.region),
+                       abortFlag, nullptr,  mode};
   NameCleanupProcessor(logic);
   for (const int end : segmentEnds_) {
     AddNewSegment(logic, 1);

@@ -9,6 +9,7 @@
 #include "maneuvers/builder/Lanes.h"
 #include "maneuvers/builder/Refinements.h"
 #include "maneuvers/generator/RuvadavProxy.h"
+#include "maneuvers/markets/Markets.h"
 #include "routing/network/ShortcutCommon.h"
 #include "routing/service/ServiceRouting.h"
 
@@ -16,19 +17,6 @@ namespace micro {
 namespace {
 
 using namespace ruvadav;
-
-RUVADAV_CONTEXT contextOfMap() {
-  static constexpr std::pair<std::string_view, RUVADAV_CONTEXT> markets[] = {
-      {"EU", {RUVADAV_CONTEXT::Europe, 1}},
-      {"SA", {RUVADAV_CONTEXT::SouthAmerica, 0}},
-      {"CN", {RUVADAV_CONTEXT::China, 11}},
-      {"GCC", {RUVADAV_CONTEXT::Gulf, 0}}};
-  for (const auto& [country, context] : markets) {
-    if (country == ServiceManager::GetInstance()->GetProxy()->GetMapDataInfo().countryValue)
-      return context;
-  }
-  return {};
-}
 
 Shape toShape(const std::vector<BaseIntLatLon>& positions) {
   Shape shape;
@@ -60,7 +48,8 @@ void restore(Edge& edge, const Edge& heldOver) {
 
 bool GenerateGuidance(std::span<const Relations> relations, const RUVADAV_ADDRESS* destination,
                       std::atomic<bool>& abortFlag, NavRoute& piece) {
-  piece.context = contextOfMap();
+  const auto& map = ServiceManager::GetInstance()->GetProxy()->GetMapDataInfo();
+  piece.context = contextOf(map.countryValue);
   if (RuvadavProxy(abortFlag).GenerateGuidance(piece.edges, piece.segments, destination,
                                                &piece.context, 0) != RuvadavProxy::Done) {
     return false;

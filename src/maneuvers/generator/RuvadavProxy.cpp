@@ -1,16 +1,14 @@
 #include "maneuvers/generator/RuvadavProxy.h"
 
-#include "maneuvers/generator/Generator.h"
+#include "maneuvers/markets/Markets.h"
 
 namespace ruvadav {
 
 int RuvadavProxy::GenerateGuidance(Edges& edges, Segments& segments, const RUVADAV_ADDRESS* address,
                                    const RUVADAV_CONTEXT* context, int mode) const {
   if (!context) return NoContext;
-  LocalDataLogic logic{edges,      segments, *context, nameLogicOf(context->region),
-                       abortFlag_, address};
-  logic.fullModeA = logic.fullModeB = logic.fullModeC = mode == 0;
-  logic.altModeA = logic.altModeB = mode == 1;
+  LocalDataLogic logic{edges,      segments, *context, marketOf(context->region),
+                       abortFlag_, address,  mode};
 
   const auto run = [&](const std::vector<Processor*>& processors) {
     for (Processor* process : processors) {

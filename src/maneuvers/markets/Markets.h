@@ -1,9 +1,31 @@
 #pragma once
 
+#include <string_view>
+#include <vector>
+
+#include "maneuvers/processors/Processors.h"
 #include "maneuvers/templates/Templates.h"
 
-// What each market adds to the common templates, for the way in which its maps draw junctions.
 namespace ruvadav {
+
+// What a run is told about the map of a country.
+RUVADAV_CONTEXT contextOf(std::string_view country);
+
+// By a context's region; an unknown one is guided as China is.
+const Market& marketOf(int region);
+
+// How a market is guided: what runs, in which order.
+struct Generator {
+  std::vector<Processor*> preProcess;
+  std::vector<Template*> templates;  // the first that takes a junction decides it
+  std::vector<Processor*> postProcess;
+  std::vector<Processor*> destProcess;
+};
+
+// By the run's market, data variant and mode.
+Generator generatorFor(const LocalDataLogic& logic);
+
+// What each market adds to the common templates, for the way in which its maps draw junctions.
 
 // All but China
 Template TemplateContinueTA;

@@ -27,7 +27,7 @@ TurnType arrival(const LocalDataLogic& logic) {
   if (left != right && parity != Edge::NoNumbers && trusted) {
     if (left == parity) return TURN_DESTINATION_LEFT;
     if (right == parity) return TURN_DESTINATION_RIGHT;
-  } else if (logic.context.region == RUVADAV_CONTEXT::China) {
+  } else if (logic.market.traits.sideByNumber) {
     return TURN_DESTINATION;
   }
   return sideByPosition(edge, *logic.address);

@@ -100,7 +100,7 @@ void AssignNameBySign(const LocalDataLogic& logic, const Names& signs, Edge& edg
   }
   Names names;
   for (const RUVADAV_SIGN& sign : signs) {
-    if (logic.context.region != RUVADAV_CONTEXT::Europe || sign.signKind != Name::OrdinaryExit) {
+    if (logic.market.traits.exitSignsName || sign.signKind != Name::OrdinaryExit) {
       names.push_back(nameFrom(sign));
     }
   }

@@ -208,9 +208,7 @@ struct RUVADAV_SEGMENT : Classified {
 };
 
 struct RUVADAV_CONTEXT {
-  enum Region { NorthAmerica, China, Europe, SouthAmerica, Gulf };
-
-  std::int32_t region = NorthAmerica;  // an unknown one is guided as China is
+  std::int32_t region = 0;  // a row of markets/Markets.cpp
   std::int32_t dataVariant = 0;
 };
 

@@ -62,7 +62,7 @@ struct Junction {
   // Whether a roundabout or a ferry begins or ends here.
   bool classBoundary() const {
     return E.isRoundabout() != N.isRoundabout() || E.isFerry() != N.isFerry() ||
-           (logic.context.region == RUVADAV_CONTEXT::NorthAmerica && E.classMark != N.classMark);
+           (logic.market.traits.marksSplit && E.classMark != N.classMark);
   }
 
   // Some edges from N on, and the one behind them.

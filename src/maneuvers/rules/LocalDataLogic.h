@@ -2,9 +2,9 @@
 
 #include <atomic>
 
-#include "maneuvers/names/INameLogic.h"
 #include "maneuvers/records/Angles.h"
 #include "maneuvers/records/Records.h"
+#include "maneuvers/rules/Market.h"
 
 namespace ruvadav {
 
@@ -13,11 +13,15 @@ struct LocalDataLogic {
   Edges& edges;  // each has a name from the clean-up on
   Segments& segments;
   const RUVADAV_CONTEXT& context;
-  const INameLogic& nameLogic;
+  const Market& market;  // the context's
   const std::atomic<bool>& abortFlag;
   const RUVADAV_ADDRESS* address = nullptr;
-  bool fullModeA = false, fullModeB = false, fullModeC = false;  // run mode 0
-  bool altModeA = false, altModeB = false;                       // run mode 1
+  const int mode = 0;  // RuvadavProxy tells what it is
+
+  // These follow from the above.
+  const INameLogic& nameLogic = market.names;
+  const bool fullModeA = mode == 0, fullModeB = fullModeA, fullModeC = fullModeA;
+  const bool altModeA = mode == 1, altModeB = altModeA;
 
   int edgeCount() const { return static_cast<int>(edges.size()); }
   // The first edge that is in no segment yet.

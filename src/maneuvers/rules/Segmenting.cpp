@@ -83,13 +83,13 @@ void CNAssignNewName(const LocalDataLogic& logic, Segment& segment, const Edge& 
                       : MergeName(logic, segment.names, edge.names);
 }
 
-void mergeClass(bool china, Segment& segment, const Edge& edge) {
+void mergeClass(bool toBest, Segment& segment, const Edge& edge) {
   if (segment.roadClass == edge.roadClass) return;
   const bool higherFunction = edge.functionClass > segment.functionClass;
   const bool higherClass = edge.roadClass < segment.roadClass;
   if (!segment.isLink() && !higherFunction && !higherClass) return;
   segment.functionClass = edge.functionClass;
-  if (!china || segment.isLink()) {
+  if (!toBest || segment.isLink()) {
     segment.roadClass = edge.roadClass;
   } else if (higherClass) {
     const bool namedRamp = !higherFunction && segment.names.front().text == chinese::ramp;
@@ -101,11 +101,11 @@ void mergeAt(LocalDataLogic& logic, int first, int count) {
   if (count < 1) return;
   Segment& segment = logic.segments.back();
   const Edge& farthest = logic.edges[first + count - 1];
-  const bool china = logic.context.region == RUVADAV_CONTEXT::China;
+  const bool toBest = logic.market.traits.mergesToBest;
   if (!sameText(segment, farthest)) {
-    (china && logic.fullModeC ? CNAssignNewName : AssignNewName)(logic, segment, farthest);
+    (toBest && logic.fullModeC ? CNAssignNewName : AssignNewName)(logic, segment, farthest);
   }
-  mergeClass(china, segment, farthest);
+  mergeClass(toBest, segment, farthest);
   for (int i = first; i < first + count; ++i) {
     const Edge& edge = logic.edges[i];
     cover(segment, i, edge);

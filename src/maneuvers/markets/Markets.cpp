@@ -1,6 +1,8 @@
-#include "maneuvers/generator/Generator.h"
-
 #include "maneuvers/markets/Markets.h"
+
+#include <algorithm>
+#include <span>
+
 #include "maneuvers/names/AmericanNameLogic.h"
 #include "maneuvers/names/CHNNameLogic.h"
 #include "maneuvers/names/EUNameLogic.h"
@@ -70,30 +72,39 @@ Generator CHNGenerator(const LocalDataLogic& logic) {
           {BasicDestProcessor, CHNDestProcessor}};
 }
 
-struct Market {
-  Generator (*generator)(const LocalDataLogic&);
-  const INameLogic* names;
-};
-
-const Market& marketOf(int region) {
-  static const Market markets[] = {{NAGenerator, new USNameLogic},  // in the order of their numbers
-                                   {CHNGenerator, new CHNNameLogic},
-                                   {EUGenerator, new EUNameLogic},
-                                   {SAGenerator, new SANameLogic},
-                                   {GCCGenerator, new GCCNameLogic}};
-  return markets[within(region, 0, RUVADAV_CONTEXT::Gulf) ? region : RUVADAV_CONTEXT::China];
+// A row's place is the market's region in a RUVADAV_CONTEXT. The first is for every country that
+// has no row of its own.
+std::span<const Market> markets() {
+  static const Market rows[] = {
+      {"", 0, *new USNameLogic, NAGenerator, {.marksSplit = true}},
+      {"CN", 11, *new CHNNameLogic, CHNGenerator, {.mergesToBest = true, .sideByNumber = true}},
+      {"EU", 1, *new EUNameLogic, EUGenerator, {.exitSignsName = false}},
+      {"SA", 0, *new SANameLogic, SAGenerator},
+      {"GCC", 0, *new GCCNameLogic, GCCGenerator}};
+  return rows;
 }
+constexpr std::size_t china = 1;
 
 }  // namespace
 
+RUVADAV_CONTEXT contextOf(std::string_view country) {
+  const std::span<const Market> all = markets();
+  auto found = std::ranges::find(all, country, &Market::country);
+  if (found == all.end()) found = all.begin();
+  return {static_cast<std::int32_t>(found - all.begin()), found->dataVariant};
+}
+
+const Market& marketOf(int region) {
+  const auto row = static_cast<std::size_t>(region);
+  return markets()[row < markets().size() ? row : china];
+}
+
 Generator generatorFor(const LocalDataLogic& logic) {
-  Generator generator = marketOf(logic.context.region).generator(logic);
+  Generator generator = logic.market.generator(logic);
   std::erase(generator.preProcess, nullptr);
   std::erase(generator.templates, nullptr);
   std::erase(generator.postProcess, nullptr);
   return generator;
 }
-
-const INameLogic& nameLogicOf(int region) { return *marketOf(region).names; }
 
 }  // namespace ruvadav
