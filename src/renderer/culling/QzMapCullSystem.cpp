@@ -26,23 +26,14 @@ bool holds(const std::optional<QzMapCullFrame::Tiles>& tiles, const QuadCoord& c
   return tiles && tiles->contains(coord);
 }
 
-// The tiles that lie over a coarse one, which then stands in for others that are missing.
-QzMapCullFrame::Tiles tilesOver(const QuadCoord& coarse, const QzMapCullFrame::Tiles& scene) {
-  QzMapCullFrame::Tiles over;
-  for (auto tile = scene.upper_bound(coarse); tile != scene.end(); ++tile) {
-    const QuadCoord& fine = tile->first;
-    const uint32_t levels = fine.level - coarse.level;
-    if (levels > 0 && fine.x >> levels == coarse.x && fine.y >> levels == coarse.y)
-      over.insert(*tile);
-  }
-  return over;
-}
-
-bool isUnder(const QzMapCullFrame::Tiles& tiles, const Point3d& place) {
-  return std::ranges::any_of(tiles, [&](const auto& tile) {
-    const double side = double(MaxGlobalCoordinate()) / tile.first.span;
-    return std::floor(place.x() / side) == tile.first.x &&
-           std::floor(place.y() / side) == tile.first.y;
+// Whether the scene has a finer tile there. The coarser one then stands in for others that are
+// missing.
+bool isUnderFiner(const Point3d& place, uint32_t level, const QzMapCullFrame::Tiles& scene) {
+  return std::ranges::any_of(scene, [&](const auto& tile) {
+    const QuadCoord& coord = tile.first;
+    const double side = double(MaxGlobalCoordinate()) / coord.span;
+    return coord.level > level && std::floor(place.x() / side) == coord.x &&
+           std::floor(place.y() / side) == coord.y;
   });
 }
 
@@ -208,10 +199,9 @@ void QzMapCullSystem::Update(const QzMapCullFrame& frame) {
 
 void QzMapCullSystem::HarvestTiles(const QzMapCullFrame& frame) {
   for (const auto& [coord, tile] : *frame.sceneTiles) {
-    const QzMapCullFrame::Tiles over = tilesOver(coord, *frame.sceneTiles);
-    Harvest(tile->GetBillboardLabelCullObjects(), coord, frame, over);
-    Harvest(tile->GetBillboardIconCullObjects(), coord, frame, over);
-    if (DropOldFlatLabels(*tile)) Harvest(tile->GetFlatLabelCullObjects(), coord, frame, over);
+    Harvest(tile->GetBillboardLabelCullObjects(), coord, frame);
+    Harvest(tile->GetBillboardIconCullObjects(), coord, frame);
+    if (DropOldFlatLabels(*tile)) Harvest(tile->GetFlatLabelCullObjects(), coord, frame);
   }
   if (!frame.textTiles) return;
   for (const auto& [coord, tile] : *frame.textTiles) {
@@ -220,12 +210,13 @@ void QzMapCullSystem::HarvestTiles(const QzMapCullFrame& frame) {
   }
 }
 
-// The tiles over it have the same icons, which must not gather with its own.
 void QzMapCullSystem::Harvest(const QzMapCullObjects& objects, const QuadCoord& tile,
-                              const QzMapCullFrame& frame, const QzMapCullFrame::Tiles& over) {
+                              const QzMapCullFrame& frame) {
   for (const QzMapCullObjectPtr& object : objects) {
     if (!object) continue;
-    if (!over.empty() && object->GetSuperGroupParams() && isUnder(over, object->GetPositionDM5()))
+    // A finer tile has the same icon, which must not gather with this one.
+    if (object->GetSuperGroupParams() &&
+        isUnderFiner(object->GetPositionDM5(), tile.level, *frame.sceneTiles))
       continue;
     const auto known = byObject_.find(object.get());
     if (known == byObject_.end() &&
@@ -282,7 +273,7 @@ void QzMapCullSystem::CheckFirstShown(const QzMapCullFrame& frame) {
   if (!StillVisible(entry, frame)) return Withdraw(entry);
   presentation.SetUsesAlphaEffect(false);
   for (auto at = std::next(first); at != shown_.end(); ++at) {
-    const Entry& other = **at;
+    Entry& other = **at;
     if (other.presentation->IsCulled()) continue;
     if (immunities_.CanCoexist(entry.group, other.group)) {
       if (!onVehicleLayer(entry.Object()) && onVehicleLayer(other.Object()) &&
@@ -290,7 +281,10 @@ void QzMapCullSystem::CheckFirstShown(const QzMapCullFrame& frame) {
         presentation.SetUsesAlphaEffect(true);
     } else if (const auto* loser =
                    Presentation::cullTouching2D(presentation, *other.presentation)) {
-      if (loser == &presentation) return Withdraw(entry);
+      const bool isFirst = loser == &presentation;
+      (isFirst ? entry : other).isPassed =
+          projection_ == eProjectionStyle_3D && onVehicleLayer((isFirst ? other : entry).Object());
+      if (isFirst) return Withdraw(entry);
       other.presentation->SetCulled(true);
     }
   }
@@ -308,8 +302,11 @@ void QzMapCullSystem::Admit(const QzMapCullFrame& frame, size_t quota) {
       const bool isOffered = entry.source != Source::Tile || entry.offeredIn == frameNumber_;
       if (isOffered && inScene(entry.Object(), frame)) {
         --quota;
-        if (!entry.shownAt && MayAppear(*entry.presentation, frame) && WinsItsRoom(entry, frame))
-          Show(entry);
+        if (!entry.shownAt) {
+          const bool mayAppear = MayAppear(*entry.presentation, frame);
+          entry.isPassed &= mayAppear;
+          if (mayAppear && !entry.isPassed && WinsItsRoom(entry, frame)) Show(entry);
+        }
       } else if (entry.Object().IsTileSpecific()) {
         Unregister(at);
       }
@@ -376,7 +373,7 @@ bool QzMapCullSystem::MayAppear(Presentation& presentation, const QzMapCullFrame
 }
 
 // A shown object that loses stays until its next check. Icons of one family gather instead.
-bool QzMapCullSystem::WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame) {
+bool QzMapCullSystem::WinsItsRoom(Entry& candidate, const QzMapCullFrame& frame) {
   const QzMapCullObjectPtr& object = candidate.presentation->CullObjectModel();
   for (const Entry* shown : shown_) {
     if (immunities_.CanCoexist(candidate.group, shown->group)) continue;
@@ -400,6 +397,7 @@ bool QzMapCullSystem::WinsItsRoom(const Entry& candidate, const QzMapCullFrame& 
       other->AddMember(object);
       return false;
     } else if (loser != &rival) {
+      candidate.isPassed = projection_ == eProjectionStyle_3D && onVehicleLayer(*other);
       return false;
     }
   }

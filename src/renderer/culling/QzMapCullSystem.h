@@ -91,6 +91,8 @@ class QzMapCullSystem {
     Source source;
     int group;
     std::optional<Shown::iterator> shownAt{};
+    // It gave way to the vehicle in a tilted view, and does not come back behind it.
+    bool isPassed = false;
     // For a tile's object: its tile, and the last frame in which that offered it.
     Qz::math::QuadCoord offeredBy{};
     uint64_t offeredIn = 0;
@@ -122,7 +124,7 @@ class QzMapCullSystem {
   // The steps of a frame.
   void HarvestTiles(const QzMapCullFrame& frame);
   void Harvest(const QzMapCullObjects& objects, const Qz::math::QuadCoord& tile,
-               const QzMapCullFrame& frame, const QzMapCullFrame::Tiles& over);
+               const QzMapCullFrame& frame);
   bool DropOldFlatLabels(IQzMapCullTile& tile);
   void UpdateObjects(const QzMapCullFrame& frame, float seconds);
   void PruneGroupIcons();
@@ -135,7 +137,7 @@ class QzMapCullSystem {
   bool OnScreen(const QzMapCullObjectPresentation& presentation) const;
   bool MayAppear(QzMapCullObjectPresentation& presentation, const QzMapCullFrame& frame) const;
   bool StillVisible(const Entry& entry, const QzMapCullFrame& frame) const;
-  bool WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame);
+  bool WinsItsRoom(Entry& candidate, const QzMapCullFrame& frame);
   void CreateGroupIcon(const QzMapCullObjectPtr& first, const QzMapCullObjectPtr& second);
   // Those of a group icon that are still on the map.
   QzMapCullObjects MembersOf(const QzMapCullObject& group) const;

@@ -309,6 +309,23 @@ TEST_F(CullSystemTest, ALabelFadesInAndDownToItsAlphaOverTheVehicle) {
   EXPECT_TRUE(Shown(marker));
 }
 
+TEST_F(CullSystemTest, ANameThatTheVehicleHasPassedComesBackOnlyOnAFlatMap) {
+  const auto marker = std::make_shared<QzMapVehicleCullObject>(vehicle, 0, "vehicle");
+  marker->AddRect({Point3f(-5, -5, 0), Point3f(5, 5, 0)});
+  marker->SetAnnotationLayer(eAnnotationLayer_Vehicle);
+  marker->SetAlwaysShow(true);
+  Annotate(marker);
+  for (int i = 0; i < 2; ++i) Named(Icon(400, 300), U"Main");  // a street may have it twice
+  for (const bool isTilted : {false, true}) {
+    conf->SetParam("text.switch_2d_3d_declination", isTilted ? -90.0 : 90.0);
+    for (const auto& [x, isNamed] : {std::pair(600, true), {400, false}, {200, !isTilted}}) {
+      vehicle->position = DM5Position(GroundAt(x, 300));
+      Frames();
+      EXPECT_EQ(Picture() != "..", isNamed) << isTilted << ' ' << x;
+    }
+  }
+}
+
 TEST_F(CullSystemTest, AResetKeepsTheAnnotationsAndTheConesGroups) {
   conf->SetParam("view.danger_cone.enabled", true);
   const auto pin = Square(100, 100);
