@@ -21,9 +21,9 @@ void runMeasured(Command& command, double thresholdSeconds) {
   const auto start = steady_clock::now();
   command.run();
   const auto elapsed = duration_cast<milliseconds>(steady_clock::now() - start);
-  const double seconds = static_cast<double>(elapsed.count()) / 1000.0;
-  if (seconds > thresholdSeconds)
-    std::printf("%s took %1.3f sec\n", command.debug_str().c_str(), seconds);
+  const int ms = static_cast<int>(elapsed.count());
+  if (ms > thresholdSeconds * 1000)
+    std::printf("%s took %d.%03d sec\n", command.debug_str().c_str(), ms / 1000, ms % 1000);
 }
 
 }  // namespace
