@@ -141,4 +141,14 @@ TEST(TripSession, HoldsOneRequestOfAKindAndGivesBackWhatAStopLeaves) {
   EXPECT_EQ(session.followedTrip().get().waypointsCount(), 0);
 }
 
+TEST(TripSession, TakesARouteWithoutARequestForTheLastTrip) {
+  TripSession session;
+  OpenRequest start{OpenRequest::StartNavigation, 1}, choice{OpenRequest::UsingRoute, 2};
+  EXPECT_TRUE(session.begin(start, tripTo("Home")));
+  session.fail(start);
+  session.follow({}, true);  // it comes after the error
+  EXPECT_TRUE(session.choose(choice, "2", true));
+  EXPECT_EQ(destinationOf(choice.trip.parameters).getName(), "Home");
+}
+
 }  // namespace

@@ -11,7 +11,7 @@ namespace Qz::Navigation {
 // Without fields when there is none.
 DerUvo::Events::PointOfInterest destinationOf(const DerUvo::Events::NavigationParameters& trip);
 
-// What the host gave with its last plan or start. Any thread may call.
+// What the host gave for a trip. Any thread may call.
 class TripParameters {
  public:
   void set(const DerUvo::Events::NavigationParameters& parameters);

@@ -52,7 +52,7 @@ bool TripSession::begin(OpenRequest& request, const NavigationParameters& trip) 
   if (!open(request)) return false;
   m_planned = request.trip;
   m_navSessionId = NavSessionIds::none;
-  if (!m_hasRoute) m_followedTrip.set(trip);
+  if (!m_hasRoute) setFollowed(request.trip);
   m_sessionActive = true;
   return true;
 }
@@ -71,6 +71,11 @@ Trip TripSession::tripOf(const std::string& routeName, bool isHeld) const {
   if (lists(m_planned, routeName)) return m_planned;
   if (m_hasRoute && (isHeld || lists(m_followed, routeName))) return m_followed;
   return {m_planned.parameters, m_navSessionId, m_planned.routes};
+}
+
+void TripSession::setFollowed(const Trip& trip) {
+  m_followed = trip;
+  m_followedTrip.set(trip.parameters);
 }
 
 // ---- The data layer answers
@@ -92,8 +97,7 @@ TripSession::Followed TripSession::follow(const std::optional<OpenRequest>& requ
                                           bool isNewRoute) {
   const bool isForSummary = request ? request->kind == OpenRequest::Summary : m_useStaticRoute;
   if (request && !continuesTrip(request->kind)) {
-    m_followed = request->trip;
-    m_followedTrip.set(m_followed.parameters);
+    setFollowed(request->trip);
     if (m_planned.routes == m_followed.routes) m_planned.routes.clear();
   }
   Followed result{.isStatic = isForSummary || m_followedTrip.get().getIsStaticNavigation()};
@@ -133,8 +137,8 @@ std::vector<OpenRequest> TripSession::stop() {
   std::vector<OpenRequest> unanswered = m_requests.abandon(
       {OpenRequest::RoutePlan, OpenRequest::StartNavigation, OpenRequest::UsingRoute,
        OpenRequest::AvoidIncident, OpenRequest::Summary});
-  m_planned = m_followed = {};
-  m_followedTrip.set({});
+  m_planned = {};
+  setFollowed({});
   m_sessionState = SessionIdle;
   m_hasRoute = m_isDriving = m_useStaticRoute = false;
   return unanswered;

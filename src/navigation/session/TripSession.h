@@ -10,7 +10,7 @@
 namespace Qz::Navigation {
 
 // Where the host's trip stands: what was asked for, what is planned and what is followed. The host
-// may ask for anything at any time; the newest request for a trip tells the state.
+// may ask for anything at any time; the state tells what came last.
 //
 //   request              while it is open           with success       after a failure or a cancel
 //   RoutePlan            SessionPlanningRoute       SessionRouteReady  SessionIdle
@@ -18,7 +18,8 @@ namespace Qz::Navigation {
 //   UsingRoute, Summary  SessionRequestingRoute     SessionNavigating  SessionRouteReady
 //
 // AvoidIncident and Reroute continue a trip: they change the state only when their route comes. A
-// cancel changes it only where it still is the one of the cancelled request.
+// cancel changes it only where it still is the one of the cancelled request. A stop leads back to
+// SessionIdle.
 //
 // For the bus thread only, but for `requests` and `followedTrip`.
 class TripSession {
@@ -84,9 +85,10 @@ class TripSession {
  private:
   bool open(OpenRequest& request);
   Trip tripOf(const std::string& routeName, bool isHeld) const;
+  void setFollowed(const Trip& trip);
 
   OpenRequests m_requests;
-  TripParameters m_followedTrip;
+  TripParameters m_followedTrip;  // the parameters of m_followed, for any thread
 
   Trip m_planned;   // the last plan or start; its routes only until one of them is followed
   Trip m_followed;  // with all routes of its plan, and the better ones

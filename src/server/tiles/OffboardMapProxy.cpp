@@ -130,8 +130,8 @@ void OffboardMapProxy::RequestBigTileConfig() {
 
 void OffboardMapProxy::NotifyBigTileConfig(const std::string& baseUrl, bool ready,
                                            const std::string& data) {
-  log(std::string("NotifyBigTileConfig: ready=") + (ready ? "true" : "false") +
-      " datasize=" + to_string(data.size()));
+  log.info(std::string("NotifyBigTileConfig: ready=") + (ready ? "true" : "false") +
+           " datasize=" + to_string(data.size()));
   std::unique_lock guard(m_mutex);
   if (baseUrl != m_baseUrl) return;  // the new server's is on its way
   m_configRequested = ready && m_bigTileCache.UpdateBigTileConfig(data);
