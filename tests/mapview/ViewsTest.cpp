@@ -302,8 +302,10 @@ TEST_F(Views, EachShowsWhatIsAskedOfItAlone) {
   publish(request.appendRouteNames("7"));
   EXPECT_TRUE(comesTo([&] { return pixelsInInset(routeColor) > 50; }));
   displayRoute("none");
-  EXPECT_TRUE(comesTo([&] { return pixelsOf(routeColor) == pixelsInInset(routeColor); }));
-  EXPECT_GT(pixelsInInset(routeColor), 50);
+  EXPECT_TRUE(comesTo([&] {
+    const int inInset = pixelsInInset(routeColor);
+    return inInset > 50 && pixelsOf(routeColor) == inInset;
+  }));
 }
 
 TEST_F(Views, ScreenshotsAndResizesAreAnsweredByTheNextFrame) {
