@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <clocale>
+
 #include "speech/SmallVoice.h"
 #include "speech/TtsEngine.h"
 #include "support/Bytes.h"
@@ -49,6 +51,15 @@ TEST_F(Engine, SpeaksWithTheVoicesDurationsAndPitch) {
   EXPECT_NEAR(hertz(wave), 100, 1);
   EXPECT_EQ(speak("").size(), waveSize(pauseFrames));
   EXPECT_TRUE(speak() == wave);
+}
+
+TEST_F(Engine, SpeaksAlikeInEveryCountry) {
+  ASSERT_TRUE(engine_.Initialize(folder_.path()));
+  const std::string here = speak("<a<aa>> <a<aa>>");
+  std::setlocale(LC_ALL, "C");  // one of our shares runs where numbers have a comma
+  engine_.Release();
+  ASSERT_TRUE(engine_.Initialize(folder_.path()));
+  EXPECT_TRUE(speak("<a<aa>> <a<aa>>") == here);
 }
 
 TEST_F(Engine, TakesItsWordsFromTheDictionary) {
