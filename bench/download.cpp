@@ -33,7 +33,7 @@ struct Download {
     digest = MD5(bytes).toString();
     support::writeFile(nginx.folder() + "/map", bytes);
     workers->Resize(12);
-    downloader->setTiming({.tickMs = 50});
+    downloader->SetTiming({.tickMs = 50});
     downloader->Init(root.path(), workers);
   }
   long begin(const std::shared_ptr<Listener>& listener) const {

@@ -35,7 +35,7 @@ struct Guidance {
 void ours(benchmark::State& state) {
   Guidance guidance;
   for (auto _ : state)
-    if (guidance.stores.playable(guidance.compose()).empty()) state.SkipWithError("no clips");
+    if (guidance.stores.Playable(guidance.compose()).empty()) state.SkipWithError("no clips");
 }
 
 void readingTheClips(benchmark::State& state) {

@@ -44,9 +44,9 @@ bool measure(const std::string& path, int64_t size, BlockProgress& progress) {
 }
 
 void measure(ItemRecord& item) {
-  if (measure(item.temporaryPath(), item.file.m_size, item.data)) item.status = EItemFinished;
+  if (measure(item.TemporaryPath(), item.file.m_size, item.data)) item.status = EItemFinished;
   if (item.file.m_md5Size > 0 &&
-      measure(item.temporaryCompanionPath(), item.file.m_md5Size, item.companion))
+      measure(item.TemporaryCompanionPath(), item.file.m_md5Size, item.companion))
     item.isMd5Done = true;
 }
 
@@ -58,12 +58,12 @@ bool AppUpgrade::CheckNeedUpgrade() {
   const char* const evidence = hasUserFolder() ? "user/featureLists.bin" : "featureLists.bin";
   const bool isNeeded = Util::GetFileSize(cached(evidence)) > 0;
   if (isNeeded) oldVersion_ = stored.empty() ? "1.2" : stored;
-  if (!isFrom11Or12()) markFolder();  // a kill must not let a record be converted twice
+  if (!IsFrom11Or12()) markFolder();  // a kill must not let a record be converted twice
   return isNeeded;
 }
 
 void AppUpgrade::Upgrade() const {
-  if (isFrom11Or12()) {
+  if (IsFrom11Or12()) {
     if (UpgradeFrom11Or12()) markFolder();
   } else if (oldVersion_ == "1.2" || oldVersion_ == "1.4") {
     TransformTaskRecordFile();
@@ -71,7 +71,7 @@ void AppUpgrade::Upgrade() const {
 }
 
 // Version 1.4 left no marker at first, but a folder for the user.
-bool AppUpgrade::isFrom11Or12() const { return oldVersion_ == "1.2" && !hasUserFolder(); }
+bool AppUpgrade::IsFrom11Or12() const { return oldVersion_ == "1.2" && !hasUserFolder(); }
 
 // Each step may be repeated. False when the settings are still in their old place.
 bool AppUpgrade::UpgradeFrom11Or12() {

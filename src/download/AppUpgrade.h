@@ -14,7 +14,7 @@ class AppUpgrade {
   void Upgrade() const;
 
  private:
-  bool isFrom11Or12() const;
+  bool IsFrom11Or12() const;
   static bool UpgradeFrom11Or12();
   static bool TransformTaskRecordFile();
 

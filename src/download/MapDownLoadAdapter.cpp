@@ -60,7 +60,7 @@ MapDownLoadAdapter::MapDownLoadAdapter() {
       CancelMapRegionDownloadRequest, DeleteMapRegionRequest, MapCacheClearRequest,
       BSSIDNotifyRequest, OnNetworkStatusChangedRequest, UserProfileUpdateRequest,
       DebugSettingsRequest, ServiceLocatorUpdateRequest, ApplicationLifecycletransitionRequest,
-      Internal::TtsDownloading, Internal::NavigationModeUpdate, Internal::UpdateMapRegion>(*queue_,
+      Internal::TtsDownloading, Internal::NavigationModeUpdate, Internal::UpdateMapRegion>(*m_queue,
                                                                                            *this);
   broadcast(RegisterNetworkStatusUpdate().setRegisterForUpdates(true));
 }
@@ -69,18 +69,18 @@ void MapDownLoadAdapter::Init(const std::string& rootPath,
                               std::shared_ptr<Foundation::TaskManager> taskManager,
                               std::shared_ptr<OnboardEngine> engine) {
   makeFolder(joinPath(rootPath, "common"));
-  busSetup_ = {rootPath, std::move(taskManager), std::move(engine)};
-  queue_->post([this, setup = busSetup_] {
-    setup_ = setup;
-    catalogue_.setRoot(setup.rootPath);
+  m_busSetup = {rootPath, std::move(taskManager), std::move(engine)};
+  m_queue->post([this, setup = m_busSetup] {
+    m_setup = setup;
+    m_catalogue.SetRoot(setup.rootPath);
   });
 }
 
 void MapDownLoadAdapter::handle(const FeatureListUpdateRequest& features) {
   if (!announcesMapDataPath(features)) return;
-  log("FeatureMapDataPath is available, save local region data! Path: " + busSetup_.rootPath);
-  queue_->post([this] { catalogue_.UpdateLocalData(); });
-  if (!busSetup_.engine->isAvailable()) busSetup_.engine->start(busSetup_.rootPath);
+  log("FeatureMapDataPath is available, save local region data! Path: " + m_busSetup.rootPath);
+  m_queue->post([this] { m_catalogue.UpdateLocalData(); });
+  if (!m_busSetup.engine->isAvailable()) m_busSetup.engine->start(m_busSetup.rootPath);
   broadcast(GetBSSID());
 }
 
@@ -94,65 +94,65 @@ void MapDownLoadAdapter::handle(const StartMapRegionDownloadRequest& request) {
 
 std::optional<MapRegionErrorCode> MapDownLoadAdapter::StartDownloadByRequest(
     const std::string& regionId) {
-  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(regionId);
+  std::optional<Region> region = m_catalogue.GetMapRegionByRegionId(regionId);
   if (!region) {
     log("No region id, return unknown error.");
     return MapRegionError_Unknown;
   }
-  if (catalogue_.isHeldByOtherThan(regionId)) {
+  if (m_catalogue.IsHeldByOtherThan(regionId)) {
     log("another region is on the device, return unknown error.");
     return MapRegionError_Unknown;
   }
-  const State state = RegionCatalogue::stateOf(*region);
+  const State state = RegionCatalogue::StateOf(*region);
   if (state == State::NeverStarted) region->clearDownloadedDataVersion();  // of a deleted map
   const auto shown = region->getRegion();
   if (state == State::Downloaded) {
     if (!shown.getUpgradeAvailable()) {
-      tellProgress(*region);
+      TellProgress(*region);
       return std::nullopt;
     }
-    if (const auto error = whyNotUpgraded(*region)) return error;
+    if (const auto error = WhyNotUpgraded(*region)) return error;
     region->mutableRegion().setPercentDownloaded(0);
-  } else if (!fits(shown, shown.getPercentDownloaded(), roomForMap())) {
-    tellProgress(*region, MapRegionError_NotEnoughSpace);
+  } else if (!fits(shown, shown.getPercentDownloaded(), RoomForMap())) {
+    TellProgress(*region, MapRegionError_NotEnoughSpace);
     return MapRegionError_NotEnoughSpace;
   }
   if (!m_bWifiConnected && !shown.getCurrentlyScheduledForDownload()) {
     otherLog("broadcast startMapRegionError MapRegionError_MustUseWiFi");
-    tellProgress(*region, MapRegionError_MustUseWiFi);
+    TellProgress(*region, MapRegionError_MustUseWiFi);
     return MapRegionError_MustUseWiFi;
   }
-  RegionCatalogue::setState(*region, State::Scheduled);
-  MapDownLoadThread& download = downloadOf(*region);
-  tellProgress(*region,
+  RegionCatalogue::SetState(*region, State::Scheduled);
+  MapDownLoadThread& download = DownloadOf(*region);
+  TellProgress(*region,
                m_bWifiConnected ? std::nullopt : std::optional(MapRegionError_MustUseWiFi));
   if (m_bWifiConnected) download.Start(state == State::NeverStarted || state == State::Downloaded);
   return std::nullopt;
 }
 
-std::optional<MapRegionErrorCode> MapDownLoadAdapter::whyNotUpgraded(const Region& region) {
+std::optional<MapRegionErrorCode> MapDownLoadAdapter::WhyNotUpgraded(const Region& region) {
   // A disk that doesn't even take the catalogue is full, whatever it says.
-  if (!fits(region.getRegion(), 0, roomForMap()) || !catalogue_.UpdateLocalData())
+  if (!fits(region.getRegion(), 0, RoomForMap()) || !m_catalogue.UpdateLocalData())
     return MapRegionError_NotEnoughSpace;
   if (!m_bWifiConnected) return MapRegionError_MustUseWiFi;
   return std::nullopt;
 }
 
 // An installed map gives way.
-uint64_t MapDownLoadAdapter::roomForMap() const {
-  return SimpleFileSystem::GetFreeDiskSpace(setup_.rootPath) +
-         bytesIn(joinPath(setup_.rootPath, "microdata"));
+uint64_t MapDownLoadAdapter::RoomForMap() const {
+  return SimpleFileSystem::GetFreeDiskSpace(m_setup.rootPath) +
+         bytesIn(joinPath(m_setup.rootPath, "microdata"));
 }
 
 void MapDownLoadAdapter::handle(const PauseMapRegionDownloadRequest& request) {
   otherLog("Pause map region download!");
-  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(request.getRegionId());
-  const State state = region ? RegionCatalogue::stateOf(*region) : State::NeverStarted;
+  std::optional<Region> region = m_catalogue.GetMapRegionByRegionId(request.getRegionId());
+  const State state = region ? RegionCatalogue::StateOf(*region) : State::NeverStarted;
   const bool isUnderWay = state == State::Scheduled || state == State::Paused;
   if (isUnderWay) {
-    if (download_) download_->Pause();
-    RegionCatalogue::setState(*region, State::Paused);
-    catalogue_.UpdateLocalData();
+    if (m_download) m_download->Pause();
+    RegionCatalogue::SetState(*region, State::Paused);
+    m_catalogue.UpdateLocalData();
   }
   answer<PauseMapRegionDownloadStatus, PauseMapRegionDownloadError>(
       request.getRegionId(), isUnderWay ? std::nullopt : std::optional(MapRegionError_Unknown));
@@ -161,34 +161,34 @@ void MapDownLoadAdapter::handle(const PauseMapRegionDownloadRequest& request) {
 void MapDownLoadAdapter::handle(const CancelMapRegionDownloadRequest& request) {
   log("cancel download by request!");
   const bool isCancelled =
-      cancelUpgrade(request.getRegionId()) || DelMapRegionByRequest(request.getRegionId());
+      CancelUpgrade(request.getRegionId()) || DelMapRegionByRequest(request.getRegionId());
   answer<CancelMapRegionDownloadStatus, CancelMapRegionDownloadError>(
       request.getRegionId(), isCancelled ? std::nullopt : std::optional(MapRegionError_Unknown));
 }
 
 // False when there is no old map to keep.
-bool MapDownLoadAdapter::cancelUpgrade(const std::string& regionId) {
-  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(regionId);
+bool MapDownLoadAdapter::CancelUpgrade(const std::string& regionId) {
+  std::optional<Region> region = m_catalogue.GetMapRegionByRegionId(regionId);
   if (!region) return false;
-  const State state = RegionCatalogue::stateOf(*region);
+  const State state = RegionCatalogue::StateOf(*region);
   // It may have ended by itself, or by an earlier request.
   if (state == State::Downloaded) return region->getRegion().getUpgradeAvailable();
-  if (state == State::NeverStarted || !endUpgrade(*region)) return false;
-  catalogue_.UpdateLocalData();
+  if (state == State::NeverStarted || !EndUpgrade(*region)) return false;
+  m_catalogue.UpdateLocalData();
   return true;
 }
 
 // The region is what it was before, unless its old map has gone by now.
-bool MapDownLoadAdapter::endUpgrade(Region& region) {
-  if (!region.hasDownloadedDataVersion() || !downloadOf(region).keepMap()) return false;
-  RegionCatalogue::keepMap(region);
-  releaseDownload();
+bool MapDownLoadAdapter::EndUpgrade(Region& region) {
+  if (!region.hasDownloadedDataVersion() || !DownloadOf(region).KeepMap()) return false;
+  RegionCatalogue::KeepMap(region);
+  ReleaseDownload();
   return true;
 }
 
 // It may be in the middle of a report.
-void MapDownLoadAdapter::releaseDownload() {
-  queue_->post([ended = std::move(download_)] {});
+void MapDownLoadAdapter::ReleaseDownload() {
+  m_queue->post([ended = std::move(m_download)] {});
 }
 
 void MapDownLoadAdapter::handle(const DeleteMapRegionRequest& request) {
@@ -203,22 +203,22 @@ void MapDownLoadAdapter::handle(const DeleteMapRegionRequest& request) {
 }
 
 bool MapDownLoadAdapter::DelMapRegionByRequest(const std::string& regionId) {
-  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(regionId);
+  std::optional<Region> region = m_catalogue.GetMapRegionByRegionId(regionId);
   if (!region) return false;
-  if (RegionCatalogue::stateOf(*region) == State::NeverStarted) return true;  // no file is its own
-  const bool isGone = downloadOf(*region).Stop(region->hasDownloadedDataVersion());
-  download_.reset();
+  if (RegionCatalogue::StateOf(*region) == State::NeverStarted) return true;  // no file is its own
+  const bool isGone = DownloadOf(*region).Stop(region->hasDownloadedDataVersion());
+  m_download.reset();
   if (!isGone) return false;
-  RegionCatalogue::setState(*region, State::NeverStarted);
-  catalogue_.UpdateLocalData();
+  RegionCatalogue::SetState(*region, State::NeverStarted);
+  m_catalogue.UpdateLocalData();
   return true;
 }
 
 void MapDownLoadAdapter::handle(const MapCacheClearRequest&) {
   std::vector<std::string> ids;
-  if (const Regions* regions = catalogue_.GetRegionCache())
+  if (const Regions* regions = m_catalogue.GetRegionCache())
     for (const Region& region : regions->allRegions())
-      if (const State state = RegionCatalogue::stateOf(region);
+      if (const State state = RegionCatalogue::StateOf(region);
           state == State::Downloaded || state == State::Scheduled ||
           (state == State::Paused && region.hasDownloadedDataVersion()))
         ids.push_back(region.getRegion().getRegionId());
@@ -246,21 +246,21 @@ void MapDownLoadAdapter::handle(const OnNetworkStatusChangedRequest& network) {
 
 void MapDownLoadAdapter::StartThread(bool start) {
   m_bWifiConnected = start;
-  const Regions* regions = catalogue_.GetRegionCache();
+  const Regions* regions = m_catalogue.GetRegionCache();
   if (!regions) return;
   std::optional<Region> scheduled;
   for (const Region& region : regions->allRegions())
-    if (!scheduled && RegionCatalogue::stateOf(region) == State::Scheduled) scheduled = region;
+    if (!scheduled && RegionCatalogue::StateOf(region) == State::Scheduled) scheduled = region;
   if (!scheduled) return;
 
-  if (!download_) {  // after a restart; over the bus, so that the voice goes on too
+  if (!m_download) {  // after a restart; over the bus, so that the voice goes on too
     broadcast(StartMapRegionDownloadRequest().setRegionId(scheduled->getRegion().getRegionId()));
   } else if (start) {
-    download_->Start();
+    m_download->Start();
   } else {
-    download_->Pause();
+    m_download->Pause();
     otherLog("broadcast progress MapRegionError_MustUseWiFi");
-    tellProgress(*scheduled, MapRegionError_MustUseWiFi);
+    TellProgress(*scheduled, MapRegionError_MustUseWiFi);
   }
 }
 
@@ -281,39 +281,39 @@ void MapDownLoadAdapter::handle(const DebugSettingsRequest& settings) {
 
 // ---- The download
 
-MapDownLoadThread& MapDownLoadAdapter::downloadOf(const Region& region) {
+MapDownLoadThread& MapDownLoadAdapter::DownloadOf(const Region& region) {
   const std::string id = region.getRegion().getRegionId();
-  if (download_ && download_->regionId() == id) return *download_;
+  if (m_download && m_download->RegionId() == id) return *m_download;
   const std::string url = region.getMapDataUrl();
-  download_ = std::make_shared<MapDownLoadThread>(
-      DataInfo{id, m_bUseAlternativeServer ? onAlternativeServer(url) : url}, setup_.rootPath,
-      queue_, setup_.engine,
+  m_download = std::make_shared<MapDownLoadThread>(
+      DataInfo{id, m_bUseAlternativeServer ? onAlternativeServer(url) : url}, m_setup.rootPath,
+      m_queue, m_setup.engine,
       MapDownLoadThread::Reports{
           .progress = [this](const auto& progress) { CommonDownloadCallBack(progress); },
-          .installFailed = [this, id] { onInstallFailed(id); },
-          .hasNoMap = [this, id] { forgetMapOf(id); }});
-  return *download_;
+          .installFailed = [this, id] { OnInstallFailed(id); },
+          .hasNoMap = [this, id] { ForgetMapOf(id); }});
+  return *m_download;
 }
 
 void MapDownLoadAdapter::handle(const Internal::TtsDownloading& voice) {
-  if (voice.getPercent() == 1 && download_) download_->SetTtsReady();
+  if (voice.getPercent() == 1 && m_download) m_download->SetTtsReady();
 }
 
-void MapDownLoadAdapter::onInstallFailed(const std::string& regionId) {
+void MapDownLoadAdapter::OnInstallFailed(const std::string& regionId) {
   broadcast(CancelMapRegionDownloadRequest().setRegionId(regionId));
   otherLog("Map data install failed, notify client the error!");
   broadcast(DownloadedMapRegionStatusChangeNotification().setStatus(
       DownloadedMapRegionStatusChange_DataInvalid));
 }
 
-void MapDownLoadAdapter::forgetMapOf(const std::string& regionId) {
-  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(regionId);
+void MapDownLoadAdapter::ForgetMapOf(const std::string& regionId) {
+  std::optional<Region> region = m_catalogue.GetMapRegionByRegionId(regionId);
   if (!region || !region->hasDownloadedDataVersion()) return;
   region->clearDownloadedDataVersion();
-  catalogue_.UpdateLocalData();
+  m_catalogue.UpdateLocalData();
 }
 
-void MapDownLoadAdapter::tellProgress(const Region& region, std::optional<ErrorCode> code) {
+void MapDownLoadAdapter::TellProgress(const Region& region, std::optional<ErrorCode> code) {
   MapRegionDownloadProgress progress;
   progress.setRegionId(region.getRegion().getRegionId()).setCurrentBytesPerSecond(0);
   progress.setPercentDownloaded(region.getRegion().getPercentDownloaded());
@@ -322,24 +322,24 @@ void MapDownLoadAdapter::tellProgress(const Region& region, std::optional<ErrorC
 }
 
 void MapDownLoadAdapter::CommonDownloadCallBack(const MapRegionDownloadProgress& report) {
-  std::optional<Region> region = catalogue_.GetMapRegionByRegionId(report.getRegionId());
+  std::optional<Region> region = m_catalogue.GetMapRegionByRegionId(report.getRegionId());
   if (!region) return;
   // It stands still while blocks are fetched again, as after a kill.
   MapRegionDownloadProgress progress;
   progress.copyFrom(report);
   progress.setPercentDownloaded(
       std::max(report.getPercentDownloaded(), region->getRegion().getPercentDownloaded()));
-  const State state = RegionCatalogue::stateOf(*region);
+  const State state = RegionCatalogue::StateOf(*region);
   region->mutableRegion().setPercentDownloaded(progress.getPercentDownloaded());
   if (progress.getPercentDownloaded() == 1 && state != State::Downloaded) {
-    RegionCatalogue::setState(*region, State::Downloaded);
-    releaseDownload();
+    RegionCatalogue::SetState(*region, State::Downloaded);
+    ReleaseDownload();
   } else if (progress.getStatusCode() == MapRegionError_NotEnoughSpace &&
-             state == State::Scheduled && !endUpgrade(*region)) {
-    RegionCatalogue::setState(*region, State::Paused);
-    if (download_) download_->Pause();
+             state == State::Scheduled && !EndUpgrade(*region)) {
+    RegionCatalogue::SetState(*region, State::Paused);
+    if (m_download) m_download->Pause();
   }
-  catalogue_.UpdateLocalData();
+  m_catalogue.UpdateLocalData();
   broadcast(progress);
 }
 

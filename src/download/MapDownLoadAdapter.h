@@ -74,39 +74,39 @@ class MapDownLoadAdapter : EventManager::EventHandler<DerUvo::Events::FeatureLis
   void handle(const DerUvo::Events::FeatureListUpdateRequest& features) override;
 
   std::optional<ErrorCode> StartDownloadByRequest(const std::string& regionId);
-  std::optional<ErrorCode> whyNotUpgraded(const Region& region);
-  uint64_t roomForMap() const;
-  bool cancelUpgrade(const std::string& regionId);
-  bool endUpgrade(Region& region);
-  void releaseDownload();
+  std::optional<ErrorCode> WhyNotUpgraded(const Region& region);
+  uint64_t RoomForMap() const;
+  bool CancelUpgrade(const std::string& regionId);
+  bool EndUpgrade(Region& region);
+  void ReleaseDownload();
   bool DelMapRegionByRequest(const std::string& regionId);
   void StartThread(bool start);
-  MapDownLoadThread& downloadOf(const Region& region);
-  void onInstallFailed(const std::string& regionId);
-  void forgetMapOf(const std::string& regionId);
-  void tellProgress(const Region& region, std::optional<ErrorCode> code = {});
+  MapDownLoadThread& DownloadOf(const Region& region);
+  void OnInstallFailed(const std::string& regionId);
+  void ForgetMapOf(const std::string& regionId);
+  void TellProgress(const Region& region, std::optional<ErrorCode> code = {});
   void CommonDownloadCallBack(const DerUvo::Events::MapRegionDownloadProgress& report);
 
-  void requestMetaData(const Regions& regions);
+  void RequestMetaData(const Regions& regions);
   void CheckMapRegionUpdate();
-  void refreshIfDue();
+  void RefreshIfDue();
   void HandleMapRegionsUpdateSucceed(const Regions& regions);
   void HandleMapRegionsUpdateFail();
-  void keepDownloaded(const Region& known, Region& offered);
+  void KeepDownloaded(const Region& known, Region& offered);
 
-  const std::shared_ptr<Foundation::SerialQueue> queue_ =
+  const std::shared_ptr<Foundation::SerialQueue> m_queue =
       std::make_shared<Foundation::SerialQueue>();
-  Setup busSetup_;  // the bus thread's copy; all that follows is the queue's
+  Setup m_busSetup;  // the bus thread's copy; all that follows is the queue's
 
-  Setup setup_;
-  RegionCatalogue catalogue_;
-  std::shared_ptr<MapDownLoadThread> download_;  // of the region that was started in this process
+  Setup m_setup;
+  RegionCatalogue m_catalogue;
+  std::shared_ptr<MapDownLoadThread> m_download;  // of the region that was started in this process
   bool m_bWifiConnected = false;
   bool m_bUseAlternativeServer = false;
   DeviceKind m_deviceKind = DeviceKind::Unknown;
 
   std::optional<Regions> m_pendingRegions;  // the locator's, while there is no catalogue
-  bool isRequestingMetaData_ = false;       // until the answer is merged
+  bool m_isRequestingMetaData = false;      // until the answer is merged
   bool m_bMetaDataRequested = false;
   bool m_bNavigating = false;
   int m_regionsRequestRetries = 0;

@@ -57,11 +57,11 @@ void logState(int index, const DownloadableMapRegion& region) {
 
 void MapDownLoadAdapter::handle(const DownloadableMapRegionsRequest&) {
   log("GetDownloadableMapRegionsByRequest");
-  const Regions* regions = catalogue_.GetRegionCache();
+  const Regions* regions = m_catalogue.GetRegionCache();
   if (!regions) {
     log("region is null, return MapRegionError_MetaDataNotReady.");
     broadcast(DownloadableMapRegionsError().setError(MapRegionError_MetaDataNotReady));
-    if (!isRequestingMetaData_ && m_pendingRegions &&
+    if (!m_isRequestingMetaData && m_pendingRegions &&
         m_regionsRequestRetries < retriesAfterRefusedLists) {
       ++m_regionsRequestRetries;
       CheckMapRegionUpdate();
@@ -81,8 +81,8 @@ void MapDownLoadAdapter::handle(const DownloadableMapRegionsRequest&) {
 // ---- What starts a refresh
 
 void MapDownLoadAdapter::handle(const ServiceLocatorUpdateRequest& locator) {
-  const Regions* known = catalogue_.GetRegionCache();
-  if (catalogue_.HasOnGoingMapDownloading()) return;
+  const Regions* known = m_catalogue.GetRegionCache();
+  if (m_catalogue.HasOnGoingMapDownloading()) return;
   Regions listed;
   for (const auto& service : locator.allServices()) {
     const size_t key = service.getName().find(regionKey);
@@ -96,7 +96,7 @@ void MapDownLoadAdapter::handle(const ServiceLocatorUpdateRequest& locator) {
     region.setMetaDataUrl(service.getUrl()).mutableRegion().setRegionId(id);
     listed.appendRegions(region);
   }
-  if (listed.regionsCount() == 0 || isRequestingMetaData_ || m_bMetaDataRequested) return;
+  if (listed.regionsCount() == 0 || m_isRequestingMetaData || m_bMetaDataRequested) return;
 
   log("start to request for meta data of map regions in sync resource response");
   // Without a catalogue a later locator may try again.
@@ -104,56 +104,56 @@ void MapDownLoadAdapter::handle(const ServiceLocatorUpdateRequest& locator) {
     m_bMetaDataRequested = true;
   else
     m_pendingRegions = listed;
-  requestMetaData(listed);
+  RequestMetaData(listed);
 }
 
 void MapDownLoadAdapter::handle(const ApplicationLifecycletransitionRequest& change) {
   if (change.getTransition() == ApplicationLifecycleTransition_ToBackground) {
-    catalogue_.UpdateLocalData();
+    m_catalogue.UpdateLocalData();
   } else if (change.getTransition() == ApplicationLifecycleTransition_ToForeground &&
              !m_bNavigating) {
     log("ApplicationLifecycleTransition_ToForeground, start to retrive meta data for map regions");
-    refreshIfDue();
+    RefreshIfDue();
   }
 }
 
 void MapDownLoadAdapter::handle(const Events::Internal::NavigationModeUpdate& navigation) {
   log("Events::Internal::NavigationModeUpdate, mode: " + std::to_string(navigation.getMode()));
   m_bNavigating = navigation.getMode() == Events::Internal::NavigationMode_Started;
-  if (!m_bNavigating) refreshIfDue();
+  if (!m_bNavigating) RefreshIfDue();
 }
 
-void MapDownLoadAdapter::refreshIfDue() {
+void MapDownLoadAdapter::RefreshIfDue() {
   const int64_t dueMs =
-      m_lastMetaDataRequestTime + FileDownloader::GetInstance()->timing().refreshMs;
-  if (TimeStd::GetCurrentTime() >= dueMs && !isRequestingMetaData_ && catalogue_.GetRegionCache() &&
-      !catalogue_.HasOnGoingMapDownloading())
+      m_lastMetaDataRequestTime + FileDownloader::GetInstance()->GetTiming().refreshMs;
+  if (TimeStd::GetCurrentTime() >= dueMs && !m_isRequestingMetaData &&
+      m_catalogue.GetRegionCache() && !m_catalogue.HasOnGoingMapDownloading())
     CheckMapRegionUpdate();
 }
 
 void MapDownLoadAdapter::CheckMapRegionUpdate() {
   log("CheckMapRegionUpdate.");
-  const Regions* known = catalogue_.GetRegionCache();
+  const Regions* known = m_catalogue.GetRegionCache();
   // While there is no catalogue, a locator with other addresses must still be heard.
   m_bMetaDataRequested = known != nullptr;
-  requestMetaData(known ? *known : *m_pendingRegions);
+  RequestMetaData(known ? *known : *m_pendingRegions);
 }
 
 // ---- The refresh
 
-void MapDownLoadAdapter::requestMetaData(const Regions& regions) {
-  isRequestingMetaData_ = true;
+void MapDownLoadAdapter::RequestMetaData(const Regions& regions) {
+  m_isRequestingMetaData = true;
   m_lastMetaDataRequestTime = TimeStd::GetCurrentTime();
   Regions copy;
   copy.copyFrom(regions);
-  const auto fetch = [this, copy, engine = setup_.engine] {
+  const auto fetch = [this, copy, engine = m_setup.engine] {
     const auto updated = MapRegionInfoRequester(engine->formatVersion()).UpdateMapRegions(copy);
-    queue_->post([this, updated] {
+    m_queue->post([this, updated] {
       updated ? HandleMapRegionsUpdateSucceed(*updated) : HandleMapRegionsUpdateFail();
     });
   };
-  setup_.taskManager->RunTask(__FILE__, __LINE__, fetch, requestDelayMs,
-                              Foundation::TaskPriority::Medium, false);
+  m_setup.taskManager->RunTask(__FILE__, __LINE__, fetch, requestDelayMs,
+                               Foundation::TaskPriority::Medium, false);
 }
 
 void MapDownLoadAdapter::HandleMapRegionsUpdateSucceed(const Regions& regions) {
@@ -164,28 +164,28 @@ void MapDownLoadAdapter::HandleMapRegionsUpdateSucceed(const Regions& regions) {
 
 void MapDownLoadAdapter::HandleMapRegionsUpdateFail() {
   log("HandleMapRegionsUpdate failed");
-  isRequestingMetaData_ = false;
+  m_isRequestingMetaData = false;
 }
 
 void MapDownLoadAdapter::handle(const Events::Internal::UpdateMapRegion& update) {
-  isRequestingMetaData_ = false;
-  if (catalogue_.HasOnGoingMapDownloading()) return;
+  m_isRequestingMetaData = false;
+  if (m_catalogue.HasOnGoingMapDownloading()) return;
   Regions merged;
   for (const Region& offered : update.getUpdates().allRegions()) {
     Region region;
     region.copyFrom(offered);
-    const auto known = findExactly(catalogue_.GetRegionCache(), region.getRegion().getRegionId());
-    if (known && RegionCatalogue::stateOf(*known) == State::Downloaded)
-      keepDownloaded(*known, region);
+    const auto known = findExactly(m_catalogue.GetRegionCache(), region.getRegion().getRegionId());
+    if (known && RegionCatalogue::StateOf(*known) == State::Downloaded)
+      KeepDownloaded(*known, region);
     merged.appendRegions(region);
   }
-  catalogue_.replace(merged);
-  catalogue_.UpdateLocalData();
+  m_catalogue.Replace(merged);
+  m_catalogue.UpdateLocalData();
   m_pendingRegions.reset();
 }
 
 // Unless the server forbids its version.
-void MapDownLoadAdapter::keepDownloaded(const Region& known, Region& offered) {
+void MapDownLoadAdapter::KeepDownloaded(const Region& known, Region& offered) {
   const std::string id = known.getRegion().getRegionId();
   const std::string installed = known.getDownloadedDataVersion();
   const std::string versions =

@@ -13,17 +13,17 @@ OrvikReader* ReaderPool::borrow(int serviceId) {
   for (;; changed_.wait(lock)) {
     if (isHeldOff()) continue;
     const auto found = contexts_.find(serviceId);  // an update replaces the contexts
-    if (found == contexts_.end() || !found->second.mayEverBorrow()) return nullptr;
+    if (found == contexts_.end() || !found->second.MayEverBorrow()) return nullptr;
     ServiceContext& context = found->second;
-    if (!context.mayBorrow()) continue;
+    if (!context.MayBorrow()) continue;
 
     OrvikReader* reader = context.GetOrvikReader();
     if (!reader) {
       const bool isExhausted = idleShared_.empty() && sharedMade_ >= sharedLimit_;
-      if (isExhausted && (sharedLimit_ > 0 || context.hasPrepared())) continue;
+      if (isExhausted && (sharedLimit_ > 0 || context.HasPrepared())) continue;
       reader = isExhausted ? nullptr : takeShared();
       if (!reader) return nullptr;
-      context.countSharedLoan();
+      context.CountSharedLoan();
     }
     borrowers_[reader] = std::this_thread::get_id();
     return reader;

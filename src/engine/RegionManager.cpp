@@ -143,13 +143,13 @@ int RegionManager::GetRegionInfoList(std::vector<const RegionInfo*>& regions) co
 
 int RegionManager::GetExistRegions(std::vector<const RegionInfo*>& regions) const {
   for (const RegionInfo& region : definitions_.regions)
-    if (isPresent(region)) regions.push_back(&region);
+    if (IsPresent(region)) regions.push_back(&region);
   return Success;
 }
 
 int RegionManager::IsRegionInstalled(const std::string& name) const {
   const RegionInfo* const region = GetRegionByRegionName(name);
-  return region && isPresent(*region);
+  return region && IsPresent(*region);
 }
 
 const RegionInfo* RegionManager::GetRegionByRegionName(const std::string& name) const {
@@ -180,10 +180,10 @@ int RegionManager::InstallMandatoryFiles(const std::string& folder, Progress) {
 }
 
 int RegionManager::MergeAndInstallFiles(const std::string& source) {
-  std::vector<std::string> names = mandatoryNames(), wholeFiles;
+  std::vector<std::string> names = MandatoryNames(), wholeFiles;
   std::map<std::string, int> partCounts;
   CollectSerialPartialFiles(names, partCounts, wholeFiles);
-  return InstallPartialFiles(source, partCounts) && moveIn(source, wholeFiles);
+  return InstallPartialFiles(source, partCounts) && MoveIn(source, wholeFiles);
 }
 
 int RegionManager::InstallPartialFiles(const std::string& source,
@@ -201,7 +201,7 @@ int RegionManager::MergePartialFiles(const std::string& source, const std::strin
   return Success;
 }
 
-bool RegionManager::moveIn(const std::string& source, const std::vector<std::string>& names) {
+bool RegionManager::MoveIn(const std::string& source, const std::vector<std::string>& names) {
   for (const std::string& name : names) {
     if (!moveFile(source + name, dataFolder_ + name)) return false;
     installed_.push_back(name);
@@ -211,7 +211,7 @@ bool RegionManager::moveIn(const std::string& source, const std::vector<std::str
 
 void RegionManager::MoveTempInstalledFilesBack(const std::string& source) {
   for (const std::string& name : installed_)
-    if (!moveFile(dataFolder_ + name, source + name)) remove({name});
+    if (!moveFile(dataFolder_ + name, source + name)) Remove({name});
   installed_.clear();
 }
 
@@ -227,25 +227,25 @@ int RegionManager::InstallRegion(const RegionInfo& region, const std::string& fo
   const auto install = [&](ReplacedFiles& replaced) {
     for (const std::string& name : region.fileNames)
       if (!replaced.makeWay(dataFolder_ + name, source + name)) return false;
-    return moveIn(source, region.fileNames);
+    return MoveIn(source, region.fileNames);
   };
   return whileClosed(install, NotInstalled, EngineNotStarted);
 }
 
 int RegionManager::UninstallRegion(const RegionInfo& region, Progress) {
-  return whileClosed([&](ReplacedFiles&) { return remove(region.fileNames); }, NotUninstalled,
+  return whileClosed([&](ReplacedFiles&) { return Remove(region.fileNames); }, NotUninstalled,
                      NotUninstalled);
 }
 
 int RegionManager::RemoveAllData() {
   engine().Clear();
   isMandatoryInstalled_ = false;
-  bool isAllGone = remove(mandatoryNames());
-  for (const RegionInfo& region : definitions_.regions) isAllGone &= remove(region.fileNames);
+  bool isAllGone = Remove(MandatoryNames());
+  for (const RegionInfo& region : definitions_.regions) isAllGone &= Remove(region.fileNames);
   return isAllGone;
 }
 
-bool RegionManager::remove(const std::vector<std::string>& names) const {
+bool RegionManager::Remove(const std::vector<std::string>& names) const {
   bool isAllGone = true;
   for (const std::string& name : names) {
     std::error_code error;
@@ -255,14 +255,14 @@ bool RegionManager::remove(const std::vector<std::string>& names) const {
   return isAllGone;
 }
 
-bool RegionManager::isPresent(const RegionInfo& region) const {
+bool RegionManager::IsPresent(const RegionInfo& region) const {
   return std::ranges::all_of(region.fileNames, [this](const std::string& name) {
     std::error_code error;
     return std::filesystem::exists(dataFolder_ + name, error);
   });
 }
 
-std::vector<std::string> RegionManager::mandatoryNames() const {
+std::vector<std::string> RegionManager::MandatoryNames() const {
   std::vector<std::string> names;
   for (const MandatoryInfo& file : definitions_.mandatory) names.push_back(file.name);
   return names;

@@ -44,7 +44,7 @@ class RegionManager {
 
   // True from when the engine has opened the map until all data are removed.
   bool IsMandatoryInstalled() const { return isMandatoryInstalled_; }
-  void setMandatoryInstalled() { isMandatoryInstalled_ = true; }
+  void SetMandatoryInstalled() { isMandatoryInstalled_ = true; }
   const std::vector<MandatoryInfo>& GetMandatoryList() const { return definitions_.mandatory; }
   int32_t GetMandatoryTotalSize() const { return definitions_.mandatoryTotalSize; }
 
@@ -69,10 +69,10 @@ class RegionManager {
   int InstallPartialFiles(const std::string& source, const std::map<std::string, int>& partCounts);
   int MergePartialFiles(const std::string& source, const std::string& name, int count);
   void MoveTempInstalledFilesBack(const std::string& source);
-  bool moveIn(const std::string& source, const std::vector<std::string>& names);
-  bool remove(const std::vector<std::string>& names) const;
-  bool isPresent(const RegionInfo& region) const;
-  std::vector<std::string> mandatoryNames() const;
+  bool MoveIn(const std::string& source, const std::vector<std::string>& names);
+  bool Remove(const std::vector<std::string>& names) const;
+  bool IsPresent(const RegionInfo& region) const;
+  std::vector<std::string> MandatoryNames() const;
 
   RegionDefinitions definitions_;
   std::string dataFolder_, configFolder_;

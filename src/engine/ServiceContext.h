@@ -20,15 +20,15 @@ class ServiceContext {
   void PrepareOrvikReader(OrvikReader* reader) { isBusy_.emplace(reader, false); }
   // A free prepared reader, or null.
   OrvikReader* GetOrvikReader();
-  void countSharedLoan() { ++borrowed_; }
+  void CountSharedLoan() { ++borrowed_; }
   // Ends a loan; false when the reader is not one of the prepared.
   bool ReleaseOrvikReader(OrvikReader* reader);
   // Hands the free prepared readers over.
   int CollectAllFreeOrvikReaders(std::vector<OrvikReader*>& readers);
 
-  bool mayEverBorrow() const { return maximum_ > 0; }
-  bool mayBorrow() const { return borrowed_ < maximum_; }
-  bool hasPrepared() const { return !isBusy_.empty(); }
+  bool MayEverBorrow() const { return maximum_ > 0; }
+  bool MayBorrow() const { return borrowed_ < maximum_; }
+  bool HasPrepared() const { return !isBusy_.empty(); }
 
  private:
   int borrowed_ = 0;

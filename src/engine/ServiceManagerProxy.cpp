@@ -47,7 +47,7 @@ int ServiceManagerProxy::Initialize(const char* configFolder, const char* dataFo
   readers_.beginUpdate();
   if (!config_.Load(configFolder)) config_.Load(dataFolder);
   dataFolder_ = withSeparator(dataFolder);
-  const int result = open();
+  const int result = Open();
   readers_.endUpdate();
   return result;
 }
@@ -76,13 +76,13 @@ void ServiceManagerProxy::DestroyDataSet() {
   ++dataGeneration_;
 }
 
-int ServiceManagerProxy::Reload() { return !dataFolder_.empty() && open() == StartResult::success; }
+int ServiceManagerProxy::Reload() { return !dataFolder_.empty() && Open() == StartResult::success; }
 
-int ServiceManagerProxy::open() {
+int ServiceManagerProxy::Open() {
   if (const int result = InitDataInfo()) return result;
   if (!IsDataFormatCompatible(dataInfo_.formatVersion))
     return failure(StartResult::incompatibleData, "map of format " + dataInfo_.formatVersion);
-  return openDataset();
+  return OpenDataset();
 }
 
 int ServiceManagerProxy::InitDataInfo() {
@@ -99,12 +99,12 @@ int ServiceManagerProxy::InitDataInfo() {
 }
 
 // A map that is open stays so until the new one has opened.
-int ServiceManagerProxy::openDataset() {
+int ServiceManagerProxy::OpenDataset() {
   if (!env_) env_ = CreateOrvikEvnWithStaticPlugin();
   OrvikDataset* const opened = OrvikDatasetPool::GetInstance()->CreateDataset(env_);
-  opened->fileCacheBytes = config_.cacheBytes(SERVICE_CONFIG_SETTING_FILECACHE);
-  opened->featureCacheBytes = config_.cacheBytes(SERVICE_CONFIG_SETTING_SPATIALINDEXCACHE);
-  opened->attrIndexCacheBytes = config_.cacheBytes(SERVICE_CONFIG_SETTING_ATTRCACHE);
+  opened->fileCacheBytes = config_.CacheBytes(SERVICE_CONFIG_SETTING_FILECACHE);
+  opened->featureCacheBytes = config_.CacheBytes(SERVICE_CONFIG_SETTING_SPATIALINDEXCACHE);
+  opened->attrIndexCacheBytes = config_.CacheBytes(SERVICE_CONFIG_SETTING_ATTRCACHE);
   if (opened->OpenGrpFile(groupPath_, Qz::MapDb::ORVIK_OPEN_MODE::File) != 0) {
     const std::string reason = opened->GetLastErrorInfo().GetLastErrorDetail();
     destroy(opened);
@@ -113,7 +113,7 @@ int ServiceManagerProxy::openDataset() {
   DestroyDataSet();
   dataset_ = opened;
   readers_.attach(*dataset_, config_);
-  RegionManager::GetInstance()->setMandatoryInstalled();
+  RegionManager::GetInstance()->SetMandatoryInstalled();
   return StartResult::success;
 }
 

@@ -48,8 +48,8 @@ class ServiceManagerProxy {
   void FreeMemory(E_FREE_MEMORY_TYPE type);
   // For those who keep what they have read. The first changes when readers are destroyed, whose
   // addresses may come again; the second only when the map is closed or opened.
-  uint32_t readerGeneration() const { return readers_.generation(); }
-  uint32_t dataGeneration() const { return dataGeneration_; }
+  uint32_t ReaderGeneration() const { return readers_.generation(); }
+  uint32_t DataGeneration() const { return dataGeneration_; }
 
   // To change the map's files: BeginUpdate, DestroyDataSet, change them, Reload, EndUpdate. The
   // first waits as long as it takes and answers 1; Reload answers 1 or 0.
@@ -77,9 +77,9 @@ class ServiceManagerProxy {
   static int GetDefaultLangTagByCountry(const std::string& country, Qz::MapDb::LangTag& tag);
 
  private:
-  int open();
+  int Open();
   int InitDataInfo();
-  int openDataset();
+  int OpenDataset();
 
   ServiceConfigManager config_;
   std::string dataFolder_, groupPath_;

@@ -55,9 +55,9 @@ Point destinationPoint(const FollowerState& state) {
 
 void CycleProcessor::ProcessNavEngineNotification(const NavEngineNotification& notification) {
   if (notification.indicator.isIdle) return;
-  Outcome outcome = evaluate(notification);
-  if (outcome.hasAskedForRoute) voice_.announceReroute();
-  if (outcome.prompt) voice_.play(*outcome.prompt, false);
+  Outcome outcome = Evaluate(notification);
+  if (outcome.hasAskedForRoute) voice_.AnnounceReroute();
+  if (outcome.prompt) voice_.Play(*outcome.prompt, false);
   if (outcome.status) state_.service->UpdateNavigationStatus(std::move(*outcome.status));
 }
 
@@ -65,10 +65,10 @@ void CycleProcessor::StopPrediction() {
   if (predictor_) predictor_->StopPrediction();
 }
 
-CycleProcessor::Outcome CycleProcessor::evaluate(const NavEngineNotification& notification) {
+CycleProcessor::Outcome CycleProcessor::Evaluate(const NavEngineNotification& notification) {
   const std::lock_guard lock(state_.routes.lock);
   const NavEngineIndicator& found = notification.indicator;
-  takePosition(notification);
+  TakePosition(notification);
   if (found.isTileMatching && found.isRouteMatching) tiles_.PrefetchMapTile();
   if (found.isTileMatching && found.needsTiles) tiles_.GetMapTileSync(found.gpsLocation);
 
@@ -77,15 +77,15 @@ CycleProcessor::Outcome CycleProcessor::evaluate(const NavEngineNotification& no
     agentLog.toFile("ProcessNavEngineNotification()  flags: ", position.routeId, ',',
                     position.index.segment, ',', position.index.edge, ',', position.distanceToTurn,
                     ',', found.isOnRoute, ',', found.isOnRoad, "; ",
-                    position.edge() ? "" : "error null route edge!");
-    return isAtEndOfKnownRoute() ? endOfKnownRoute() : guide(notification);
+                    position.GetEdge() ? "" : "error null route edge!");
+    return IsAtEndOfKnownRoute() ? EndOfKnownRoute() : Guide(notification);
   }
   Outcome outcome;
   outcome.status.emplace().vehiclePosition = vehiclePosition(freeLocation(found), found);
   return outcome;
 }
 
-void CycleProcessor::takePosition(const NavEngineNotification& notification) {
+void CycleProcessor::TakePosition(const NavEngineNotification& notification) {
   RoutePosition& position = state_.position;
   state_.onRoute = notification.indicator.isOnRoute;
   state_.onRoad = notification.indicator.isOnRoad;
@@ -97,30 +97,30 @@ void CycleProcessor::takePosition(const NavEngineNotification& notification) {
   position.distanceToTurn = notification.indicator.distanceToTurn;
   state_.drive.speed = place.onRouteLocation.m_speed;
   if (place.routeId == position.routeId) return;
-  const bool hadRoute = position.route() != nullptr;
+  const bool hadRoute = position.GetRoute() != nullptr;
   position.routeId = place.routeId;
   state_.service->OnCurrentRouteChanged(place.routeId, hadRoute);
   publishRouteSummary(state_);
 }
 
-bool CycleProcessor::isAtEndOfKnownRoute() const {
-  const Route* route = state_.position.route();
+bool CycleProcessor::IsAtEndOfKnownRoute() const {
+  const Route* route = state_.position.GetRoute();
   if (!route || state_.position.distanceToTurn > 0) return false;
-  const Segment* next = state_.position.segment(1);
+  const Segment* next = state_.position.GetSegment(1);
   return next ? !next->CheckIfComplete() : !route->completeRoute;
 }
 
-CycleProcessor::Outcome CycleProcessor::endOfKnownRoute() {
+CycleProcessor::Outcome CycleProcessor::EndOfKnownRoute() {
   Outcome outcome;
   if (state_.enableAutoReroute)
-    rerouting_.requestBeyondKnownRoute(*state_.position.route());
+    rerouting_.RequestBeyondKnownRoute(*state_.position.GetRoute());
   else
     outcome.status.emplace().navigationStatus.emplace().setStatus(
         NAVIGATION_ROUTE_STATUS_CODE_DEVIATED);
   return outcome;
 }
 
-CycleProcessor::Outcome CycleProcessor::guide(const NavEngineNotification& notification) {
+CycleProcessor::Outcome CycleProcessor::Guide(const NavEngineNotification& notification) {
   const NavEngineIndicator& found = notification.indicator;
   const bool isDriving = state_.arrivalStatus == Arrival::Driving;
   Outcome outcome;
@@ -129,17 +129,17 @@ CycleProcessor::Outcome CycleProcessor::guide(const NavEngineNotification& notif
   status.setStatus(found.isOnRoute || found.isOnRoad ? NAVIGATION_ROUTE_STATUS_CODE_ON_ROAD
                                                      : NAVIGATION_ROUTE_STATUS_CODE_OFF_ROAD);
   if (found.isOnRoute) {
-    followOnRoute(record);
+    FollowOnRoute(record);
   } else {
-    checkSpeed(0, otherRoadType, record);
-    const bool deviates = hasDeviated(found);
+    CheckSpeed(0, otherRoadType, record);
+    const bool deviates = HasDeviated(found);
     if (state_.enableAutoReroute)
       outcome.hasAskedForRoute = deviates && isDriving && rerouting_.CheckDeviation(found);
     else if (deviates && !state_.drive.deviationRerouting)
       status.setStatus(NAVIGATION_ROUTE_STATUS_CODE_DEVIATED);
   }
   if ((isDriving || found.isOnRoute) && !state_.drive.deviationRerouting)
-    outcome.prompt = voice_.choosePrompt(false, -1);
+    outcome.prompt = voice_.ChoosePrompt(false, -1);
 
   SignalLog& signalLog = state_.service->GetTripSummaryLogger();
   found.gpsSignal > 0 ? signalLog.GpsRecover() : signalLog.GpsLoss();
@@ -152,14 +152,14 @@ CycleProcessor::Outcome CycleProcessor::guide(const NavEngineNotification& notif
         state_.arrivalStatus == Arrival::Arrived ? destinationPoint(state_) : pointOf(onRoute);
     status.mutableAdiRoadLocation().setLatitude(goal.latitude).setLongitude(goal.longitude);
   }
-  updateArrival(found);
+  UpdateArrival(found);
   reportProgress(state_, pointOf(shown), pointOf(onRoute), status);
-  predict(record);
+  Predict(record);
   return outcome;
 }
 
 // Off the route: whether the vehicle is on another road.
-bool CycleProcessor::hasDeviated(const NavEngineIndicator& found) {
+bool CycleProcessor::HasDeviated(const NavEngineIndicator& found) {
   const bool isFastWithoutTiles =
       !found.isOnRoad && state_.drive.hasBeenOnRoute && found.needsTiles && found.isOutOfTiles &&
       Messages::routeSpeedOfMetresPerSecond(found.gpsLocation.m_speed) > fastestOffRoadSpeed;
@@ -170,10 +170,10 @@ bool CycleProcessor::hasDeviated(const NavEngineIndicator& found) {
   return true;
 }
 
-void CycleProcessor::followOnRoute(NavAgentStatus& record) {
+void CycleProcessor::FollowOnRoute(NavAgentStatus& record) {
   NavAgentService& service = *state_.service;
   const RoutePosition& position = state_.position;
-  const Segment* segment = position.segment();
+  const Segment* segment = position.GetSegment();
   const int32_t toTurn = position.distanceToTurn;
   state_.drive.hasBeenOnRoute = true;
   state_.drive.noTileFastCycles = 0;
@@ -193,12 +193,12 @@ void CycleProcessor::followOnRoute(NavAgentStatus& record) {
     else if (wasOn)
       service.TurnOffBacklight();
   }
-  if (const Edge* edge = position.edge())
-    checkSpeed(edge->speedLimitInKMH, segment->roadType, record);
+  if (const Edge* edge = position.GetEdge())
+    CheckSpeed(edge->speedLimitInKMH, segment->roadType, record);
   reportSpeedLimitAndLanes(state_, *record.navigationStatus);
 }
 
-void CycleProcessor::checkSpeed(float limit, int32_t roadType, NavAgentStatus& record) {
+void CycleProcessor::CheckSpeed(float limit, int32_t roadType, NavAgentStatus& record) {
   const float kmh = static_cast<float>(state_.drive.speed) * 3600 / 1000;
   const SpeedAlertResult alert = state_.service->GetSpeedLimitAlerter().CheckSpeedAlert(
       kmh, limit, Events::Internal::NavigationRoadType{roadType});
@@ -209,7 +209,7 @@ void CycleProcessor::checkSpeed(float limit, int32_t roadType, NavAgentStatus& r
     record.cancelLimitExceeded.emplace();
 }
 
-void CycleProcessor::updateArrival(const NavEngineIndicator& found) {
+void CycleProcessor::UpdateArrival(const NavEngineIndicator& found) {
   const int32_t left = state_.position.GetDistanceToDestination();
   Arrival arrival = Arrival::Driving;
   if (left >= 0 && left <= arrivingReach) {
@@ -223,14 +223,14 @@ void CycleProcessor::updateArrival(const NavEngineIndicator& found) {
   state_.arrivalStatus = arrival;
 }
 
-void CycleProcessor::predict(const NavAgentStatus& record) {
+void CycleProcessor::Predict(const NavAgentStatus& record) {
   if (!state_.enablePredictor) return predictor_.reset();
   if (!predictor_) predictor_.emplace(state_.service->GetThreadPool());
   const RoutePosition& position = state_.position;
   if (!state_.onRoute)
     predictor_->StopPrediction();
   else if (record.vehiclePosition)
-    predictor_->DoPrediction(*record.vehiclePosition, position.segment(), position.index.edge,
+    predictor_->DoPrediction(*record.vehiclePosition, position.GetSegment(), position.index.edge,
                              position.index.point);
 }
 

@@ -27,16 +27,16 @@ class CycleProcessor {
     bool hasAskedForRoute = false;
   };
 
-  Outcome evaluate(const NavEngineNotification& notification);
-  void takePosition(const NavEngineNotification& notification);
-  Outcome guide(const NavEngineNotification& notification);
-  bool isAtEndOfKnownRoute() const;
-  Outcome endOfKnownRoute();
-  bool hasDeviated(const NavEngineIndicator& found);
-  void followOnRoute(NavAgentStatus& record);
-  void checkSpeed(float limit, int32_t roadType, NavAgentStatus& record);
-  void updateArrival(const NavEngineIndicator& found);
-  void predict(const NavAgentStatus& record);
+  Outcome Evaluate(const NavEngineNotification& notification);
+  void TakePosition(const NavEngineNotification& notification);
+  Outcome Guide(const NavEngineNotification& notification);
+  bool IsAtEndOfKnownRoute() const;
+  Outcome EndOfKnownRoute();
+  bool HasDeviated(const NavEngineIndicator& found);
+  void FollowOnRoute(NavAgentStatus& record);
+  void CheckSpeed(float limit, int32_t roadType, NavAgentStatus& record);
+  void UpdateArrival(const NavEngineIndicator& found);
+  void Predict(const NavAgentStatus& record);
 
   FollowerState& state_;
   GuidanceVoice& voice_;

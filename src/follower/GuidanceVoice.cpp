@@ -82,17 +82,17 @@ DerUvo::Events::VoiceGuidanceType guidanceTypeOf(PromptKind kind) {
 
 }  // namespace
 
-std::shared_ptr<Guidance::AudioManager> GuidanceVoice::manager() const {
+std::shared_ptr<Guidance::AudioManager> GuidanceVoice::Manager() const {
   return state_.service->GetAudioManager();
 }
 
-std::shared_ptr<Guidance::AudioManager> GuidanceVoice::speaker() const {
-  return state_.enableAudio ? manager() : nullptr;
+std::shared_ptr<Guidance::AudioManager> GuidanceVoice::Speaker() const {
+  return state_.enableAudio ? Manager() : nullptr;
 }
 
 // ---- Directions
 
-std::optional<GuidanceVoice::Prompt> GuidanceVoice::choosePrompt(bool userRequested,
+std::optional<GuidanceVoice::Prompt> GuidanceVoice::ChoosePrompt(bool userRequested,
                                                                  int32_t segmentIndex) {
   const RoutePosition& position = state_.position;
   const NavigationMode mode = state_.navigationMode;
@@ -112,8 +112,8 @@ std::optional<GuidanceVoice::Prompt> GuidanceVoice::choosePrompt(bool userReques
   if (!kind) return std::nullopt;
   Prompt prompt;
   if (kind == PromptKind::ADI) {
-    prompt.dataAudio = position.segment()->dataAudio;
-    prompt.heading = headingAtStartOf(*position.segment());
+    prompt.dataAudio = position.GetSegment()->dataAudio;
+    prompt.heading = headingAtStartOf(*position.GetSegment());
   } else {
     if (!userRequested) state_.service->BroadcastGuidancePlayNotification(guidanceTypeOf(*kind));
     prompt = BuildNormalComposeParam(position.index.segment);
@@ -125,8 +125,8 @@ std::optional<GuidanceVoice::Prompt> GuidanceVoice::choosePrompt(bool userReques
 
 std::optional<PromptKind> GuidanceVoice::CheckSegmentAudio(bool repeat) {
   const RoutePosition& position = state_.position;
-  Segment* segment = position.segment();
-  const auto audio = manager();
+  Segment* segment = position.GetSegment();
+  const auto audio = Manager();
   if (!segment || (audio && audio->IsPlayingAudio())) return std::nullopt;
 
   const Approach approach{
@@ -138,9 +138,9 @@ std::optional<PromptKind> GuidanceVoice::CheckSegmentAudio(bool repeat) {
       .muted = !state_.enableAudio,
   };
   std::string trace = doneFlagsOf(*segment) + ' ';
-  const auto kind = decidePrompt(*segment, position.segment(1), approach, trace);
+  const auto kind = decidePrompt(*segment, position.GetSegment(1), approach, trace);
   if (!kind) return std::nullopt;
-  if (!repeat && !approach.muted && !isAudioReady(*segment, *kind)) {
+  if (!repeat && !approach.muted && !IsAudioReady(*segment, *kind)) {
     if (postponePrompt(*segment, *kind)) return std::nullopt;
     trace += " waiting for audio ";
   }
@@ -149,10 +149,10 @@ std::optional<PromptKind> GuidanceVoice::CheckSegmentAudio(bool repeat) {
   return kind;
 }
 
-bool GuidanceVoice::isAudioReady(const Segment& segment, PromptKind kind) const {
+bool GuidanceVoice::IsAudioReady(const Segment& segment, PromptKind kind) const {
   if (!state_.drive.audioReady) return false;
   if (kind != PromptKind::ADI) return true;
-  const auto audio = manager();
+  const auto audio = Manager();
   return segment.dataAudio &&
          std::ranges::all_of(segment.dataAudio->children, [&](const auto& child) {
            return !audio || audio->CheckAudioCache(child->audio);
@@ -162,35 +162,35 @@ bool GuidanceVoice::isAudioReady(const Segment& segment, PromptKind kind) const 
 GuidanceVoice::Prompt GuidanceVoice::BuildNormalComposeParam(int32_t segmentIndex) const {
   Prompt prompt;
   prompt.heading = -1;
-  const Route* route = state_.position.route();
+  const Route* route = state_.position.GetRoute();
   if (!route) return prompt;
   prompt.destinationAudio = route->destinationAudio;
 
-  const Segment* current = route->segment(segmentIndex);
+  const Segment* current = route->GetSegment(segmentIndex);
   if (!current) return prompt;
   prompt.dataAudio = current->dataAudio;
   prompt.actionAudio = current->actionAudio;
   prompt.prepareAudio = current->prepareAudio;
   prompt.infoAudio = current->infoAudio;
-  prompt.tightTurn = current->endsInTightTurn();
+  prompt.tightTurn = current->EndsInTightTurn();
   prompt.turnType = current->turnType;
   std::tie(prompt.exitNumber, prompt.exitLetter) = exitOf(*current);
 
-  if (const Segment* next = route->segment(segmentIndex + 1)) {
+  if (const Segment* next = route->GetSegment(segmentIndex + 1)) {
     prompt.nextDataAudio = next->dataAudio;
-    prompt.nextTightTurn = next->endsInTightTurn();
+    prompt.nextTightTurn = next->EndsInTightTurn();
     prompt.nextTurnType = next->turnType;
     std::tie(prompt.nextExitNumber, prompt.nextExitLetter) = exitOf(*next);
     if (beginsWithBadClip(next->dataAudio))
       agentLog.error("PlayVoiceGuidance() bad segment audio!");
   }
-  if (const Segment* secondNext = route->segment(segmentIndex + 2))
+  if (const Segment* secondNext = route->GetSegment(segmentIndex + 2))
     prompt.secondNextDataAudio = secondNext->dataAudio;
   return prompt;
 }
 
-bool GuidanceVoice::play(const Prompt& prompt, bool userRequested) {
-  const auto audio = manager();
+bool GuidanceVoice::Play(const Prompt& prompt, bool userRequested) {
+  const auto audio = Manager();
   if (!audio) return false;
   if (!state_.enableAudio) {
     audio->PlayNavigationAudio(chimeClip, Guidance::PLAY_PRIORITY_HIGH);
@@ -202,24 +202,24 @@ bool GuidanceVoice::play(const Prompt& prompt, bool userRequested) {
 
 // ---- Alerts
 
-void GuidanceVoice::announceReroute() {
-  const auto audio = speaker();
+void GuidanceVoice::AnnounceReroute() {
+  const auto audio = Speaker();
   if (!audio) return;
   audio->CancelAllAudioRequests();
   audio->PlayNavigationAudio(rerouteClip, Guidance::PLAY_PRIORITY_HIGH);
 }
 
 void GuidanceVoice::PlayCameraAhead() {
-  if (const auto audio = speaker()) audio->PlayCameraAhead();
+  if (const auto audio = Speaker()) audio->PlayCameraAhead();
 }
 
 void GuidanceVoice::PlaySpeedTrap(int32_t distance) {
-  if (const auto audio = speaker()) audio->PlaySpeedTrap(distance);
+  if (const auto audio = Speaker()) audio->PlaySpeedTrap(distance);
 }
 
 void GuidanceVoice::PlayIncident(int32_t distance, int32_t type, const ClipEvents& street,
                                  const ClipEvents& location, int32_t laneClosed) {
-  if (const auto audio = speaker())
+  if (const auto audio = Speaker())
     audio->PlayIncident(distance, type, nodeOf(street), nodeOf(location), laneClosed);
 }
 
@@ -236,7 +236,7 @@ void GuidanceVoice::AddAudio(const Events::Internal::Guidance& guidance) {
     Route* route = state_.routes.GetRouteById(idOf(routeAudio.getRouteId()));
     if (!route) continue;
     for (const auto& audio : routeAudio.allSegmentAudio()) {
-      Segment* segment = route->segment(audio.getSegmentIndex());
+      Segment* segment = route->GetSegment(audio.getSegmentIndex());
       if (!segment) continue;
       save(audio.allData(), segment->dataAudio);
       save(audio.allActionData(), segment->actionAudio);
@@ -253,7 +253,7 @@ void GuidanceVoice::SendRequestForAudio(const Segment::Audio& node) {
   const auto isMissing = [](const AudioData& clip) {
     return clip.audioId >= firstDynamicAudioId && clip.data.empty();
   };
-  if (const auto audio = manager()) audio->AddAudioRequests(clipsOf(node, isMissing));
+  if (const auto audio = Manager()) audio->AddAudioRequests(clipsOf(node, isMissing));
 }
 
 void GuidanceVoice::RetrieveTrafficSummaryAudios(const Events::Internal::TrafficSegment& segment) {
@@ -263,8 +263,8 @@ void GuidanceVoice::RetrieveTrafficSummaryAudios(const Events::Internal::Traffic
   }
 }
 
-void GuidanceVoice::synthesizeStreetNames(Route& route, std::optional<int32_t> turnInto) {
-  const auto audio = manager();
+void GuidanceVoice::SynthesizeStreetNames(Route& route, std::optional<int32_t> turnInto) {
+  const auto audio = Manager();
   if (!audio) return;
   const auto isUnspoken = [](const AudioData& clip) { return clip.isTts && clip.data.empty(); };
   for (const auto& segment : route.segments) {
@@ -275,15 +275,15 @@ void GuidanceVoice::synthesizeStreetNames(Route& route, std::optional<int32_t> t
   }
 }
 
-void GuidanceVoice::forgetClips() {
-  const auto audio = manager();
+void GuidanceVoice::ForgetClips() {
+  const auto audio = Manager();
   if (!audio) return;
   audio->CancelAllAudioRequests();
   audio->RemoveTemporaryFiles();
 }
 
-void GuidanceVoice::silence() {
-  const auto audio = manager();
+void GuidanceVoice::Silence() {
+  const auto audio = Manager();
   if (!audio) return;
   audio->CancelAllAudioRequests();
   audio->StopPlaying();

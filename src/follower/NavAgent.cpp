@@ -157,7 +157,7 @@ bool NavAgent::AddAudio(const Internal::Guidance& guidance) {
 
 void NavAgent::UpdateTrafficTotalDelay(int32_t seconds) {
   const auto lock = parts_->lockRoutes();
-  Route* route = parts_->position.route();
+  Route* route = parts_->position.GetRoute();
   if (!route || seconds < 1) return;
   route->delayTime = seconds;
   route->delayLength = parts_->position.GetDistanceToDestination();
@@ -236,8 +236,8 @@ void NavAgent::GetRouteInfo(std::vector<Point>& points, Internal::RouteIndex& in
   range = parts_->searchAlongRange;
   index.setRouteId(position.routeId).setSegmentId(position.index.segment);
   index.setEdgeId(position.index.edge).setShapePointId(position.index.point);
-  if (!position.route()) return;
-  position.appendShapeAhead(
+  if (!position.GetRoute()) return;
+  position.AppendShapeAhead(
       points, requestId == -1 ? metresWithoutRequest : Messages::metresOfRouteUnits(range));
   const auto destination = destinationOf(*parts_).getLocation();
   points.push_back({destination.getLatitude(), destination.getLongitude()});
@@ -297,9 +297,9 @@ void NavAgent::SnapPointToEdge(double latitude, double longitude, int32_t edgeId
 
 bool NavAgent::PlayUserVoiceGuidance(bool hasSegment, int32_t segmentIndex) {
   std::unique_lock lock(parts_->routes.lock);
-  const auto prompt = parts_->voice.choosePrompt(true, hasSegment ? segmentIndex : -1);
+  const auto prompt = parts_->voice.ChoosePrompt(true, hasSegment ? segmentIndex : -1);
   lock.unlock();
-  return prompt && parts_->voice.play(*prompt, true);
+  return prompt && parts_->voice.Play(*prompt, true);
 }
 
 void NavAgent::PlayAudioResponse(bool success, const std::string& text, const std::string& detail) {

@@ -18,14 +18,14 @@ uint32_t ticket() { return static_cast<uint32_t>(Common::Util::GetTimeTicket());
 }  // namespace
 
 bool Rerouting::CheckDeviation(const NavEngineIndicator& found) {
-  if (isAwaitingAnswer()) return false;
+  if (IsAwaitingAnswer()) return false;
   LocationSource& locations = state_.service->GetLocationProvider();
   const NavLocation here = found.isTileMatching && found.isOnRoad ? found.matchedLocation
                                                                   : locations.GetRecentLocation();
-  if (isNearLastRequest(here)) return false;
+  if (IsNearLastRequest(here)) return false;
 
   Events::Internal::Route event;
-  const Route* route = state_.position.route();
+  const Route* route = state_.position.GetRoute();
   if (route) route->ToRoute(event, true);
   state_.service->RequestRerouting(locations.GetRecentLocations(fixesPerRequest), event,
                                    route && route->dataSource2, !route || route->completeRoute);
@@ -35,14 +35,14 @@ bool Rerouting::CheckDeviation(const NavEngineIndicator& found) {
   return true;
 }
 
-void Rerouting::requestBeyondKnownRoute(const Route& route) {
+void Rerouting::RequestBeyondKnownRoute(const Route& route) {
   agentLog("Reroute due to lack of route data ahead.");
   state_.service->RequestRerouting(
       state_.service->GetLocationProvider().GetRecentLocations(fixesPerRequest), {},
       route.dataSource2, false);
 }
 
-bool Rerouting::isAwaitingAnswer() const {
+bool Rerouting::IsAwaitingAnswer() const {
   if (!state_.drive.deviationRerouting) return false;
   agentLog("is deviation rerouting");
   if (ticket() - lastRerouteTicket_ > patienceMs) return false;
@@ -50,7 +50,7 @@ bool Rerouting::isAwaitingAnswer() const {
   return true;
 }
 
-bool Rerouting::isNearLastRequest(const NavLocation& here) const {
+bool Rerouting::IsNearLastRequest(const NavLocation& here) const {
   if (!lastDeviationLocation_) return false;
   const NavLocation& last = *lastDeviationLocation_;
   const double degrees = (leastMetresBetweenRequests + (last.m_speed + here.m_speed) / 2) /

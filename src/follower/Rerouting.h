@@ -15,11 +15,11 @@ class Rerouting {
   // young and unanswered, nor at the place of that request.
   bool CheckDeviation(const NavEngineIndicator& found);
   // For a vehicle that has come to the end of what is known of the route.
-  void requestBeyondKnownRoute(const Route& route);
+  void RequestBeyondKnownRoute(const Route& route);
 
  private:
-  bool isAwaitingAnswer() const;
-  bool isNearLastRequest(const NavLocation& here) const;
+  bool IsAwaitingAnswer() const;
+  bool IsNearLastRequest(const NavLocation& here) const;
 
   FollowerState& state_;
   // Of the last request for a deviation; they outlast routes and sessions.

@@ -18,23 +18,23 @@ void set(Location location, const Point& point) {
 }
 
 bool isDriven(const FollowerState& state, const Route& route) {
-  return state.navigationMode == NavigationMode::Guidance && &route == state.position.route();
+  return state.navigationMode == NavigationMode::Guidance && &route == state.position.GetRoute();
 }
 
 void addTime(const FollowerState& state, const Route& route, RouteSummary& summary) {
-  const Segment* first = route.segment(0);
+  const Segment* first = route.GetSegment(0);
   if (isDriven(state, route))
     summary.setTotalTimeInSeconds(Messages::cutToInt(state.position.GetTimeToDestination()));
   else if (state.navigationMode != NavigationMode::NoRoute && first)
     summary.setTotalTimeInSeconds(
-        Messages::cutToInt(first->timeToDestination + first->secondsFor(first->lengthInMeters, 0)));
+        Messages::cutToInt(first->timeToDestination + first->SecondsFor(first->lengthInMeters, 0)));
 }
 
 PointOfInterest originOf(const FollowerState& state, const Route& route) {
   PointOfInterest origin;
   if (state.service->GetOrigin(origin)) return origin;
   const Location location = origin.mutableLocation();
-  if (const Point* first = firstPointOf(route.segment(0))) set(location, *first);
+  if (const Point* first = firstPointOf(route.GetSegment(0))) set(location, *first);
   return origin;
 }
 
@@ -43,7 +43,7 @@ void describeLeg(const Segment& segment, RouteTurn& turn) {
   if (!segment.alternateDisplayStreetName.empty())
     turn.setAlternateDisplayStreetName(segment.alternateDisplayStreetName);
   turn.setTotalLegDistanceInMeters(segment.lengthInMeters);
-  turn.setTurnIsTight(segment.endsInTightTurn());
+  turn.setTurnIsTight(segment.EndsInTightTurn());
   if (const Point* first = firstPointOf(&segment)) set(turn.mutableTurnLocation(), *first);
 }
 
@@ -61,18 +61,18 @@ void describeArrival(const PointOfInterest& destination, RouteTurn& turn) {
 // Each leg with the maneuver that leads into it, and then the arrival.
 void addTurns(const FollowerState& state, const Route& route, const PointOfInterest& destination,
               RouteSummary& summary) {
-  const int32_t legs = route.segmentCount();
+  const int32_t legs = route.GetSegmentCount();
   // The arrival would only say the same again.
-  const bool endsOnAirport =
-      legs > 0 && !destination.getAirportCode().empty() &&
-      route.segment(legs - 1)->displayStreetName == destination.getAddress().getFormattedAddress();
+  const bool endsOnAirport = legs > 0 && !destination.getAirportCode().empty() &&
+                             route.GetSegment(legs - 1)->displayStreetName ==
+                                 destination.getAddress().getFormattedAddress();
   for (int32_t i = 0; i < legs + (route.completeRoute ? 1 : 0); ++i) {
     if (endsOnAirport && i == legs - 1) continue;
     RouteTurn turn = summary.addTurn();
-    if (i > 0) turn.setTurnType(RouteTurnType{route.segment(i - 1)->turnType});
+    if (i > 0) turn.setTurnType(RouteTurnType{route.GetSegment(i - 1)->turnType});
     if (isDriven(state, route) && i == state.position.index.segment) turn.setCurrentLeg(true);
     if (i < legs)
-      describeLeg(*route.segment(i), turn);
+      describeLeg(*route.GetSegment(i), turn);
     else
       describeArrival(destination, turn);
   }
@@ -90,17 +90,17 @@ bool summarizeRoute(const FollowerState& state, const Route* route, RouteSummary
   if (!route) return true;
   const PointOfInterest destination = destinationOf(state);
   summary.setRouteName(std::to_string(route->routeId));
-  summary.setTotalDistanceInMeters(route->length());
+  summary.setTotalDistanceInMeters(route->GetLength());
   addTime(state, *route, summary);
   summary.appendWaypoints(originOf(state, *route)).appendWaypoints(destination);
   addTurns(state, *route, destination, summary);
   summary.setTrafficDataAvailable(!route->dataSource2 && !route->mixed);
-  return route->completeRoute && route->passedOnCount == route->segmentCount();
+  return route->completeRoute && route->passedOnCount == route->GetSegmentCount();
 }
 
 void publishRouteSummary(const FollowerState& state) {
   RouteSummary summary;
-  const bool isFinished = summarizeRoute(state, state.position.route(), summary);
+  const bool isFinished = summarizeRoute(state, state.position.GetRoute(), summary);
   if (summary.turnCount() > 0) state.service->UpdateRouteSummary(summary, isFinished);
 }
 

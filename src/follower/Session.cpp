@@ -19,8 +19,8 @@ constexpr int32_t fewestSegmentsPerRequest = 7;
 int32_t lastSegmentOfRequest(const Route& route, int32_t first) {
   int64_t metres = 0;
   int32_t last = first;
-  for (; last + 1 < route.segmentCount(); ++last) {
-    metres += route.segment(last)->lengthInMeters;
+  for (; last + 1 < route.GetSegmentCount(); ++last) {
+    metres += route.GetSegment(last)->lengthInMeters;
     if (metres > mostMetresPerRequest && last - first + 1 >= fewestSegmentsPerRequest) break;
   }
   return last;
@@ -32,7 +32,7 @@ int32_t lastSegmentOfRequest(const Route& route, int32_t first) {
 
 void Session::GotNotification(const NavEngineNotification& notification) {
   std::unique_lock lock(tokenLock_);
-  const std::weak_ptr<void> token = isGuiding() ? routeToken_ : followMeToken_;
+  const std::weak_ptr<void> token = IsGuiding() ? routeToken_ : followMeToken_;
   const uint64_t number = ++notificationCount_;
   lock.unlock();
   if (notification.indicator.isIdle) return;
@@ -45,14 +45,14 @@ void Session::GotNotification(const NavEngineNotification& notification) {
   });
 }
 
-void Session::replace(FollowerState::Token& token, FollowerState::Token next) {
+void Session::Replace(FollowerState::Token& token, FollowerState::Token next) {
   const std::lock_guard lock(tokenLock_);
   token = std::move(next);
-  if (&token == &routeToken_ || !isGuiding()) lastOutdated_ = notificationCount_;
+  if (&token == &routeToken_ || !IsGuiding()) lastOutdated_ = notificationCount_;
 }
 
 void Session::OnLocationUpdated(const NavLocation& fix) {
-  if (!simulation_.isRunning()) state_.engine->SetGpsFix(fix);
+  if (!simulation_.IsRunning()) state_.engine->SetGpsFix(fix);
 }
 
 // ---- Start and stop
@@ -63,7 +63,7 @@ void Session::StartNewRouteNormal(const RouteEvents& events, bool isStatic, bool
   state_.navigationMode = isStatic ? NavigationMode::StaticRoute : NavigationMode::Guidance;
   if (!isStatic)
     broadcast(NavigationModeUpdate().setMode(Events::Internal::NavigationMode_Started));
-  leaveRoute();
+  LeaveRoute();
   const Routes pieces = PrepareRouteData(events, dataSource2);
   StartNewRoute([&] { return state_.routes.CopyRoute(pieces, dataSource2, complete); },
                 dataSource2);
@@ -72,14 +72,14 @@ void Session::StartNewRouteNormal(const RouteEvents& events, bool isStatic, bool
 void Session::StartNewRouteMixed(const RouteEvents& events, int32_t routeId, int32_t segmentIndex) {
   if (events.empty()) return;
   const std::lock_guard process(state_.processLock);
-  leaveRoute();
+  LeaveRoute();
   const Routes pieces = PrepareRouteData(events, false);
   StartNewRoute([&] { return state_.routes.MixRoute(*pieces[0], routeId, segmentIndex); }, true);
 }
 
-void Session::leaveRoute() {
+void Session::LeaveRoute() {
   NavAgentService& service = *state_.service;
-  if (isGuiding()) {
+  if (IsGuiding()) {
     if (state_.backlightPreference == BACK_LIGHT_OPTION_ALWAYS_ON) service.TurnOnBacklight();
     StartAccelerator();
   } else if (state_.backlightPreference != BACK_LIGHT_OPTION_NOT_CONTROLLED) {
@@ -87,7 +87,7 @@ void Session::leaveRoute() {
   }
   service.GetLocationProvider().StopUpdateVehiclePosition();
   state_.engine->StopRouting();
-  voice_.forgetClips();
+  voice_.ForgetClips();
 }
 
 // A later piece begins with the turn at the end of what its route already has.
@@ -104,7 +104,7 @@ Routes Session::PrepareRouteData(const RouteEvents& events, bool buildStreetAudi
     route.FromRoute(event);
     for (const auto& segment : route.segments) segment->CalculateThresholds();
     if (buildStreetAudio)
-      voice_.synthesizeStreetNames(route, isLater ? lastTurn(route.routeId) : std::nullopt);
+      voice_.SynthesizeStreetNames(route, isLater ? lastTurn(route.routeId) : std::nullopt);
   }
   return routes;
 }
@@ -114,27 +114,27 @@ void Session::StartNewRoute(const std::function<Routes()>& takeIn, bool isAudioR
   ResetPerRouteStatus();
   state_.drive.audioReady = isAudioReady;
   const Routes routes = takeIn();
-  startEngine(routes);
+  StartEngine(routes);
 
   const auto token = FollowerState::newToken();
-  replace(routeToken_, token);
-  postEdgeCheck(token);
+  Replace(routeToken_, token);
+  PostEdgeCheck(token);
 
   RoutePosition& position = state_.position;
   position.index = {0, 0, 0};
   if (!routes.empty()) position.routeId = routes[0]->routeId;
-  if (const Segment* first = position.segment()) position.distanceToTurn = first->lengthInMeters;
+  if (const Segment* first = position.GetSegment()) position.distanceToTurn = first->lengthInMeters;
   publishRouteSummary(state_);
-  if (isGuiding()) state_.service->GotNavigationEvent(NavAgentEventType::GuidanceStarted);
+  if (IsGuiding()) state_.service->GotNavigationEvent(NavAgentEventType::GuidanceStarted);
 }
 
-void Session::startEngine(const Routes& routes) {
+void Session::StartEngine(const Routes& routes) {
   std::optional<NavLocation> start;
-  if (isGuiding() && state_.enableSimulation)
+  if (IsGuiding() && state_.enableSimulation)
     start = simulation_.StartSimulateLocation();
   else
     simulation_.StopSimulateNavigation();  // its place was one on the routes before
-  if (!isGuiding()) return state_.engine->StartMatching();
+  if (!IsGuiding()) return state_.engine->StartMatching();
   if (!start) start = state_.service->GetLocationProvider().GetRecentLocation();
   state_.engine->StartRouting(*start, true, routes);
 }
@@ -143,23 +143,23 @@ void Session::StopNavigation() {
   const std::lock_guard process(state_.processLock);
   NavAgentService& service = *state_.service;
   LocationSource& locations = service.GetLocationProvider();
-  if (isGuiding()) {
+  if (IsGuiding()) {
     if (state_.backlightPreference != BACK_LIGHT_OPTION_NOT_CONTROLLED) service.TurnOffBacklight();
     state_.engine->StopRouting();
     service.GotNavigationEvent(NavAgentEventType::GuidanceStopped);
   }
   // Matched positions or raw ones: with both, the vehicle would jump between them.
   if (followMeMap_)
-    startMatchingOnRoads();
-  else if (isGuiding())
+    StartMatchingOnRoads();
+  else if (IsGuiding())
     locations.StartUpdateVehiclePosition();
-  voice_.silence();
+  voice_.Silence();
   accelerometerStarted_ = false;
   locations.StopLocationUpdate();
   service.GetSpeedLimitAlerter().ClearStatus();
 
   const std::lock_guard lock(state_.routes.lock);
-  replace(routeToken_, nullptr);
+  Replace(routeToken_, nullptr);
   simulation_.StopSimulateNavigation();
   ResetPerRouteStatus();
   state_.onRoute = state_.onRoad = true;
@@ -185,7 +185,7 @@ void Session::StartAccelerator() {
 void Session::AppendSegments(const RouteEvents& events, bool dataSource2, bool complete) {
   const Routes pieces = PrepareRouteData(events, dataSource2, true);
   const std::lock_guard lock(state_.routes.lock);
-  passOn(state_.routes.MergeRoute(pieces, complete));
+  PassOn(state_.routes.MergeRoute(pieces, complete));
 }
 
 void Session::AppendEdges(const std::vector<Events::Internal::Edge>& events, int32_t routeId,
@@ -193,21 +193,21 @@ void Session::AppendEdges(const std::vector<Events::Internal::Edge>& events, int
   std::vector<Edge> edges;
   for (const auto& event : events) edges.emplace_back().FromEdge(event);
   const std::lock_guard lock(state_.routes.lock);
-  passOn(state_.routes.FillEdges(edges, routeId, first, last));
+  PassOn(state_.routes.FillEdges(edges, routeId, first, last));
 }
 
-void Session::passOn(Routes grown) {
+void Session::PassOn(Routes grown) {
   if (grown.empty()) return;
   std::erase_if(grown, [](const auto& route) { return route->segments.empty(); });
-  if (isGuiding() && !grown.empty()) state_.engine->AppendSegments(grown);
+  if (IsGuiding() && !grown.empty()) state_.engine->AppendSegments(grown);
   publishRouteSummary(state_);
 }
 
-void Session::postEdgeCheck(const std::weak_ptr<void>& route) {
+void Session::PostEdgeCheck(const std::weak_ptr<void>& route) {
   state_.post(route, edgeCheckMs, TaskPriority::Medium, [this, route] {
     GetEdges();
     agentLog.toFile("GetEdges() Schedule looping task.");
-    postEdgeCheck(route);
+    PostEdgeCheck(route);
   });
 }
 
@@ -216,15 +216,15 @@ void Session::GetEdges() {
   if (state_.service->IsRequestingEdges()) return;
   // The lock stays, so that no request goes out for a route that was just stopped.
   const std::lock_guard lock(state_.routes.lock);
-  const Route* route = state_.position.route();
-  if (!route || route->passedOnCount == route->segmentCount()) return;
+  const Route* route = state_.position.GetRoute();
+  if (!route || route->passedOnCount == route->GetSegmentCount()) return;
   const int32_t first = route->passedOnCount;
   state_.service->GetEdges(route->routeId, first, lastSegmentOfRequest(*route, first));
 }
 
 // ---- Matching on roads; guidance goes on whatever the map and the application do
 
-void Session::startMatchingOnRoads() {
+void Session::StartMatchingOnRoads() {
   state_.service->GetLocationProvider().StopUpdateVehiclePosition();
   state_.engine->StartMatching();
 }
@@ -232,28 +232,28 @@ void Session::startMatchingOnRoads() {
 void Session::StartFollowMeMap() {
   const std::lock_guard process(state_.processLock);
   if (std::exchange(followMeMap_, true)) return;
-  if (!isGuiding()) startMatchingOnRoads();
-  replace(followMeToken_, FollowerState::newToken());
+  if (!IsGuiding()) StartMatchingOnRoads();
+  Replace(followMeToken_, FollowerState::newToken());
 }
 
 void Session::StopFollowMeMap() {
   const std::lock_guard process(state_.processLock);
   if (!std::exchange(followMeMap_, false)) return;
-  if (!isGuiding()) {
+  if (!IsGuiding()) {
     state_.service->GetLocationProvider().StopUpdateVehiclePosition();
     state_.engine->StopMatching();
   }
-  replace(followMeToken_, nullptr);
+  Replace(followMeToken_, nullptr);
 }
 
 void Session::GoBackground() {
   const std::lock_guard process(state_.processLock);
-  if (followMeMap_ && !isGuiding()) state_.engine->StopMatching();
+  if (followMeMap_ && !IsGuiding()) state_.engine->StopMatching();
 }
 
 void Session::GoForeground() {
   const std::lock_guard process(state_.processLock);
-  if (followMeMap_ && !isGuiding()) startMatchingOnRoads();
+  if (followMeMap_ && !IsGuiding()) StartMatchingOnRoads();
 }
 
 }  // namespace Qz::Navigation

@@ -42,18 +42,18 @@ class Session : public NavEngineAdapterListener,
 
   Routes PrepareRouteData(const RouteEvents& events, bool buildStreetAudio, bool isLater = false);
   // These need the process lock.
-  void leaveRoute();
+  void LeaveRoute();
   void StartNewRoute(const std::function<Routes()>& takeIn, bool isAudioReady);
-  void startEngine(const Routes& routes);
-  void startMatchingOnRoads();
+  void StartEngine(const Routes& routes);
+  void StartMatchingOnRoads();
   void ResetPerRouteStatus();
   // Also drops the notifications that are on their way.
-  void replace(FollowerState::Token& token, FollowerState::Token next);
+  void Replace(FollowerState::Token& token, FollowerState::Token next);
 
-  void passOn(Routes grown);
-  void postEdgeCheck(const std::weak_ptr<void>& route);
+  void PassOn(Routes grown);
+  void PostEdgeCheck(const std::weak_ptr<void>& route);
   void GetEdges();
-  bool isGuiding() const { return state_.navigationMode == NavigationMode::Guidance; }
+  bool IsGuiding() const { return state_.navigationMode == NavigationMode::Guidance; }
 
   FollowerState& state_;
   GuidanceVoice& voice_;

@@ -25,7 +25,7 @@ std::optional<NavLocation> Simulation::StartSimulateLocation() {
   cursor_.routeId = state_.routes.routes.empty() ? -1 : state_.routes.routes[0]->routeId;
   cursor_.index = {0, 0, 0};
   budget_ = 0;
-  if (!cursor_.edge() || cursor_.edge()->points.empty()) {
+  if (!cursor_.GetEdge() || cursor_.GetEdge()->points.empty()) {
     StopSimulateNavigation();
     return std::nullopt;
   }
@@ -33,11 +33,11 @@ std::optional<NavLocation> Simulation::StartSimulateLocation() {
           .m_time = Common::Util::GetTimestamp(),
           .m_accuracy = accuracy,
           .m_bValid = true};
-  moveTo(fix_, cursor_.edge()->points[0]);
+  moveTo(fix_, cursor_.GetEdge()->points[0]);
   isRunning_ = true;
   state_.engine->SetGpsFix(fix_);  // else the next cycle would still match the real position
   loop_ = FollowerState::newToken();
-  postStep(loop_);
+  PostStep(loop_);
   return fix_;
 }
 
@@ -46,10 +46,10 @@ void Simulation::StopSimulateNavigation() {
   loop_.reset();
 }
 
-void Simulation::postStep(const std::weak_ptr<void>& loop) {
+void Simulation::PostStep(const std::weak_ptr<void>& loop) {
   state_.post(loop, stepMs, Foundation::TaskPriority::High, [this, loop] {
     UpdateSimulateLocationTask();
-    postStep(loop);
+    PostStep(loop);
   });
 }
 
@@ -73,7 +73,7 @@ void Simulation::GetNextSimulateLocation(int32_t now) {
   const RoutePosition start = cursor_;
   std::optional<Point> from;
   bool isUnderWay = false;
-  start.forEachEdgeAhead([&](int32_t segment, const Edge& edge, std::span<const Point> shape) {
+  start.ForEachEdgeAhead([&](int32_t segment, const Edge& edge, std::span<const Point> shape) {
     for (const Point& to : shape) {
       const auto leg = static_cast<float>(flatDegreesBetween(from.value_or(to), to) *
                                           Foundation::routeMetresPerDegree);
@@ -86,9 +86,10 @@ void Simulation::GetNextSimulateLocation(int32_t now) {
       budget_ = Messages::cutToInt(static_cast<float>(budget_) - leg);
       from = to;
       moveTo(fix_, to);
-      cursor_.index = {segment,
-                       static_cast<int32_t>(&edge - start.route()->segment(segment)->edges.data()),
-                       static_cast<int32_t>(&to - edge.points.data())};
+      cursor_.index = {
+          segment,
+          static_cast<int32_t>(&edge - start.GetRoute()->GetSegment(segment)->edges.data()),
+          static_cast<int32_t>(&to - edge.points.data())};
     }
     return !edge.points.empty();
   });

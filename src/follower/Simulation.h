@@ -17,10 +17,10 @@ class Simulation {
   void StopSimulateNavigation();
 
   // For any thread.
-  bool isRunning() const { return isRunning_; }
+  bool IsRunning() const { return isRunning_; }
 
  private:
-  void postStep(const std::weak_ptr<void>& loop);
+  void PostStep(const std::weak_ptr<void>& loop);
   void UpdateSimulateLocationTask();
   void GetNextSimulateLocation(int32_t now);
 

@@ -54,35 +54,35 @@ void describeWayBack(const FollowerState& state, float bearing, RouteTurn& turn)
   if (bearing >= 0)
     turn.setTurnType(
         turnTowards(bearing, state.service->GetLocationProvider().GetRecentLocation().m_heading));
-  if (const Segment* segment = state.position.segment()) nameStreet(*segment, turn);
+  if (const Segment* segment = state.position.GetSegment()) nameStreet(*segment, turn);
 }
 
 void describeManeuver(const FollowerState& state, RouteTurn& turn) {
-  const Segment* segment = state.position.segment();
+  const Segment* segment = state.position.GetSegment();
   if (!segment) return;
   turn.setTurnType(RouteTurnType{segment->turnType});
   if (segment->exitNumber > 0) turn.setExitNumber(segment->exitNumber);
   if (!segment->exitName.empty()) turn.setExitName(segment->exitName);
-  if (const Segment* next = state.position.segment(1)) return nameStreet(*next, turn);
-  const bool isLast = state.onRoute && state.position.route()->completeRoute;
+  if (const Segment* next = state.position.GetSegment(1)) return nameStreet(*next, turn);
+  const bool isLast = state.onRoute && state.position.GetRoute()->completeRoute;
   turn.setDisplayStreetName(isLast ? labelOf(destinationOf(state)) : "");
 }
 
 // At the vehicle's speed, and while it stands at the segment's. Negative when neither is known.
 float secondsFor(const FollowerState& state, int32_t metres) {
   if (state.drive.speed > 0) return static_cast<float>(metres / state.drive.speed);
-  const Segment* segment = state.position.segment();
-  return segment ? segment->secondsFor(metres, -1) : -1;
+  const Segment* segment = state.position.GetSegment();
+  return segment ? segment->SecondsFor(metres, -1) : -1;
 }
 
 }  // namespace
 
 void reportSpeedLimitAndLanes(const FollowerState& state, NavigationStatus& status) {
   if (state.isPedestrian) return;
-  const Edge* edge = state.position.edge();
+  const Edge* edge = state.position.GetEdge();
   if (edge && edge->speedLimitInKMH > 0) status.setCurrentSpeedLimit(edge->speedLimitInKMH);
 
-  const Segment* segment = state.position.segment();
+  const Segment* segment = state.position.GetSegment();
   if (!segment || !state.enableLaneAssist || !state.laneAssistPreference ||
       segment->lanesInRoute.size() != segment->laneTypes.size() ||
       state.position.distanceToTurn > std::max(segment->prepareMinDistance, leastLaneDistance))
@@ -96,7 +96,7 @@ void reportSpeedLimitAndLanes(const FollowerState& state, NavigationStatus& stat
 void reportProgress(const FollowerState& state, const Point& vehicle, const Point& placeOnRoute,
                     NavigationStatus& status) {
   const RoutePosition& position = state.position;
-  const Segment* segment = position.segment();
+  const Segment* segment = position.GetSegment();
   const float secondsToTurn = secondsFor(state, position.distanceToTurn);
 
   RouteTurn turn = status.mutableNextTurn();

@@ -14,7 +14,7 @@ constexpr double prefetchDegrees = 450e-5;
 const Point* prefetchPoint(const RoutePosition& position) {
   const Point* reached = nullptr;
   double degrees = 0;
-  position.forEachEdgeAhead([&](int32_t, const Edge& edge, std::span<const Point> shape) {
+  position.ForEachEdgeAhead([&](int32_t, const Edge& edge, std::span<const Point> shape) {
     for (size_t i = 0; i < shape.size() && degrees < prefetchDegrees; ++i) {
       if (i > 0) degrees += flatDegreesBetween(shape[i - 1], shape[i]);
       reached = &shape[i];
@@ -27,7 +27,7 @@ const Point* prefetchPoint(const RoutePosition& position) {
 }  // namespace
 
 void TileSupply::GetMapTileSync(const NavLocation& fix) {
-  requestAround(pointOf(fix), "GetMapTileSync() ");
+  RequestAround(pointOf(fix), "GetMapTileSync() ");
 }
 
 void TileSupply::PrefetchMapTile() {
@@ -36,10 +36,10 @@ void TileSupply::PrefetchMapTile() {
   const Point* ahead = prefetchPoint(state_.position);
   if (!ahead || *ahead == lastPrefetched_) return;
   lastPrefetched_ = *ahead;
-  requestAround(*ahead, "PrefetchMapTile() ");
+  RequestAround(*ahead, "PrefetchMapTile() ");
 }
 
-void TileSupply::requestAround(const Point& position, const char* logText) {
+void TileSupply::RequestAround(const Point& position, const char* logText) {
   auto keys = tileBlockAround(position);
   const int missing = state_.engine->CheckTileCatched(keys.data(), keys.size());
   if (missing < 1 || !state_.service->GetTiles(keys.data(), missing)) return;

@@ -15,7 +15,7 @@ class TileSupply {
   void PrefetchMapTile();
 
  private:
-  void requestAround(const Point& position, const char* logText);
+  void RequestAround(const Point& position, const char* logText);
 
   const FollowerState& state_;
   int callsSincePrefetch_ = 0;

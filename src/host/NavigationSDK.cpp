@@ -66,62 +66,62 @@ NavigationSDK::~NavigationSDK() {
 
 bool NavigationSDK::IsBusThread() { return isBusThread; }
 
-MapEngine::MapSurface* NavigationSDK::map() const { return members_->map.get(); }
+MapEngine::MapSurface* NavigationSDK::Map() const { return members_->map.get(); }
 
 std::shared_ptr<IQzMapEngine> NavigationSDK::GetMapEnginePtr() const {
-  return map() ? map()->GetMapEnginePtr() : nullptr;
+  return Map() ? Map()->GetMapEnginePtr() : nullptr;
 }
 
 std::shared_ptr<IQzMapEngine> NavigationSDK::CreateMapEngine(
     const std::string& configuration) const {
-  return map() ? map()->CreateAndInitMapEngine(configuration) : nullptr;
+  return Map() ? Map()->CreateAndInitMapEngine(configuration) : nullptr;
 }
 
 void NavigationSDK::Render() const {
-  if (map()) map()->UpdateAndRender();
+  if (Map()) Map()->UpdateAndRender();
 }
 
 void NavigationSDK::StartBuildingAtInterval(std::uint32_t intervalMs) const {
-  if (map()) map()->StartBuildThread(intervalMs);
+  if (Map()) Map()->StartBuildThread(intervalMs);
 }
 
 void NavigationSDK::StopBuilding() const {
-  if (map()) map()->StopBuildThread();
+  if (Map()) Map()->StopBuildThread();
 }
 
-void NavigationSDK::handleTouch(const TouchEvent& event) const {
-  if (map()) map()->HandleTouchEvent(event);
+void NavigationSDK::HandleTouch(const TouchEvent& event) const {
+  if (Map()) Map()->HandleTouchEvent(event);
 }
 
 void NavigationSDK::HandleTouchBegin(const std::string& view, float x, float y) const {
-  handleTouch({TouchEvent::TouchBegin, view, x, y});
+  HandleTouch({TouchEvent::TouchBegin, view, x, y});
 }
 void NavigationSDK::HandleTouchMove(const std::string& view, float x, float y) const {
-  handleTouch({TouchEvent::TouchMove, view, x, y});
+  HandleTouch({TouchEvent::TouchMove, view, x, y});
 }
 void NavigationSDK::HandleTouchEnd(const std::string& view, float x, float y) const {
-  handleTouch({TouchEvent::TouchEnd, view, x, y});
+  HandleTouch({TouchEvent::TouchEnd, view, x, y});
 }
 void NavigationSDK::HandlePinchBegin(const std::string& view, float x, float y, float pinch) const {
-  handleTouch({TouchEvent::PinchBegin, view, x, y, pinch});
+  HandleTouch({TouchEvent::PinchBegin, view, x, y, pinch});
 }
 void NavigationSDK::HandlePinchMove(const std::string& view, float x, float y, float pinch) const {
-  handleTouch({TouchEvent::PinchMove, view, x, y, pinch});
+  HandleTouch({TouchEvent::PinchMove, view, x, y, pinch});
 }
 void NavigationSDK::HandlePinchEnd(const std::string& view, float x, float y, float pinch) const {
-  handleTouch({TouchEvent::PinchEnd, view, x, y, pinch});
+  HandleTouch({TouchEvent::PinchEnd, view, x, y, pinch});
 }
 void NavigationSDK::HandleTap(const std::string& view, float x, float y) const {
-  handleTouch({TouchEvent::Tap, view, x, y});
+  HandleTouch({TouchEvent::Tap, view, x, y});
 }
 
 std::int32_t NavigationSDK::GetOGLEngineState(const std::string& view) const {
-  return map() ? map()->GetOGLEngineState(view) : 0;
+  return Map() ? Map()->GetOGLEngineState(view) : 0;
 }
 
 std::vector<std::uint8_t> NavigationSDK::GetSnapshot(const std::string& view, int x, int y,
                                                      int width, int height) const {
-  return map() ? TakeSnapshot(*map(), view, x, y, width, height) : std::vector<std::uint8_t>();
+  return Map() ? TakeSnapshot(*Map(), view, x, y, width, height) : std::vector<std::uint8_t>();
 }
 
 std::vector<std::uint8_t> NavigationSDK::TakeSnapshot(MapEngine::MapSurface& map,

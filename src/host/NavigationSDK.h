@@ -58,8 +58,8 @@ class NavigationSDK {
 
  private:
   NavigationSDK() = default;
-  void handleTouch(const MapEngine::TouchEvent& event) const;
-  MapEngine::MapSurface* map() const;
+  void HandleTouch(const MapEngine::TouchEvent& event) const;
+  MapEngine::MapSurface* Map() const;
 
   std::unique_ptr<NavigationSDKMembers> members_;
 };

@@ -30,7 +30,7 @@ class AbstractUrl {
   virtual void Cancel() = 0;
   virtual ErrorCode ResponseCode(long& code) = 0;
   virtual std::string EffectiveURL() = 0;
-  virtual void cancelOn(const std::atomic<bool>* /*flag*/) {}
+  virtual void CancelOn(const std::atomic<bool>* /*flag*/) {}
 };
 
 class AbstractUrlFactory {

@@ -69,7 +69,7 @@ size_t appendHeaderLine(char* line, size_t, size_t size, void* lines) {
 }
 
 int ProgressCallback(void* url, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
-  return static_cast<const DefaultUrl*>(url)->isCancelled() ? 1 : 0;
+  return static_cast<const DefaultUrl*>(url)->IsCancelled() ? 1 : 0;
 }
 
 QzUrl::ErrorCode errorCodeOf(CURLcode result) {
@@ -100,7 +100,7 @@ const char* nullIfEmpty(const std::string& text) { return text.empty() ? nullptr
 
 }  // namespace
 
-DefaultUrl::DefaultUrl(Timeouts timeouts) : timeouts_(timeouts), m_curl(newHandle()) {}
+DefaultUrl::DefaultUrl(Timeouts timeouts) : m_timeouts(timeouts), m_curl(newHandle()) {}
 
 DefaultUrl::~DefaultUrl() {
   if (!m_curl) return;
@@ -115,8 +115,8 @@ bool DefaultUrl::Setup(const std::string& url, ReadHttpChunkListener& response,
   curl_easy_reset(m_curl);
   Options options(m_curl);
   options.set(CURLOPT_NOSIGNAL, 1L)
-      .set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(timeouts_.connect.count()))
-      .set(CURLOPT_TIMEOUT_MS, static_cast<long>(timeouts_.transfer.count()))
+      .set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(m_timeouts.connect.count()))
+      .set(CURLOPT_TIMEOUT_MS, static_cast<long>(m_timeouts.transfer.count()))
       .set(CURLOPT_URL, url.c_str())
       .set(CURLOPT_PROTOCOLS_STR, protocols)
       .set(CURLOPT_REDIR_PROTOCOLS_STR, protocols)
@@ -132,16 +132,16 @@ bool DefaultUrl::Setup(const std::string& url, ReadHttpChunkListener& response,
       .set(CURLOPT_NOPROGRESS, 0L)
       .set(CURLOPT_XFERINFOFUNCTION, ProgressCallback)
       .set(CURLOPT_XFERINFODATA, this);
-  return options.accepted() && applyProxy();
+  return options.accepted() && ApplyProxy();
 }
 
-bool DefaultUrl::applyProxy() {
-  return !proxy_ || Options(m_curl)
-                        .set(CURLOPT_PROXY, proxy_->host.c_str())
-                        .set(CURLOPT_PROXYPORT, static_cast<long>(proxy_->port))
-                        .set(CURLOPT_PROXYUSERNAME, nullIfEmpty(proxy_->user))
-                        .set(CURLOPT_PROXYPASSWORD, nullIfEmpty(proxy_->password))
-                        .accepted();
+bool DefaultUrl::ApplyProxy() {
+  return !m_proxy || Options(m_curl)
+                         .set(CURLOPT_PROXY, m_proxy->host.c_str())
+                         .set(CURLOPT_PROXYPORT, static_cast<long>(m_proxy->port))
+                         .set(CURLOPT_PROXYUSERNAME, nullIfEmpty(m_proxy->user))
+                         .set(CURLOPT_PROXYPASSWORD, nullIfEmpty(m_proxy->password))
+                         .accepted();
 }
 
 QzUrl::ErrorCode DefaultUrl::Perform(const std::string& url) {
@@ -174,7 +174,7 @@ QzUrl::ErrorCode DefaultUrl::Get(const std::string& url, std::vector<char>& body
   return options.accepted() ? Perform(url) : QzUrl::FAILED;
 }
 
-QzUrl::ErrorCode DefaultUrl::performPost(const std::string& url,
+QzUrl::ErrorCode DefaultUrl::PerformPost(const std::string& url,
                                          std::vector<std::string>& headers) {
   std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> list(nullptr, curl_slist_free_all);
   for (const std::string& line : headers) {
@@ -202,7 +202,7 @@ QzUrl::ErrorCode DefaultUrl::Post(const std::string& url, const std::vector<char
                          .set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body.size()))
                          .set(CURLOPT_POSTFIELDS, body.empty() ? "" : body.data())
                          .accepted();
-  return ready ? performPost(url, headers) : QzUrl::FAILED;
+  return ready ? PerformPost(url, headers) : QzUrl::FAILED;
 }
 
 QzUrl::ErrorCode DefaultUrl::Post(const std::string& url, WriteHttpChunkListener& body,
@@ -216,22 +216,22 @@ QzUrl::ErrorCode DefaultUrl::Post(const std::string& url, WriteHttpChunkListener
                                            .accepted();
   if (!ready) return QzUrl::FAILED;
   headers.insert(headers.begin(), "Transfer-Encoding: chunked");
-  return performPost(url, headers);
+  return PerformPost(url, headers);
 }
 
 QzUrl::ErrorCode DefaultUrl::SetProxyConfiguration(const std::string& host, int port,
                                                    const std::string& user,
                                                    const std::string& password) {
   if (!m_curl || host.empty()) return QzUrl::FAILED;
-  const auto former = std::exchange(proxy_, Proxy{host, port, user, password});
-  if (applyProxy()) return QzUrl::OK;
-  proxy_ = former;
+  const auto former = std::exchange(m_proxy, Proxy{host, port, user, password});
+  if (ApplyProxy()) return QzUrl::OK;
+  m_proxy = former;
   return QzUrl::FAILED;
 }
 
 QzUrl::ErrorCode DefaultUrl::ClearProxyConfiguration() {
-  proxy_ = Proxy{};
-  return m_curl && applyProxy() ? QzUrl::OK : QzUrl::FAILED;
+  m_proxy = Proxy{};
+  return m_curl && ApplyProxy() ? QzUrl::OK : QzUrl::FAILED;
 }
 
 QzUrl::ErrorCode DefaultUrl::ResponseCode(long& code) {

@@ -33,11 +33,11 @@ class DefaultUrl : public AbstractUrl {
                                   const std::string& password) override;
   ErrorCode ClearProxyConfiguration() override;
   void Cancel() override { m_cancel = true; }
-  void cancelOn(const std::atomic<bool>* flag) override { cancelFlag_ = flag; }
+  void CancelOn(const std::atomic<bool>* flag) override { m_cancelFlag = flag; }
   ErrorCode ResponseCode(long& code) override;
   std::string EffectiveURL() override;
 
-  bool isCancelled() const { return m_cancel || (cancelFlag_ && *cancelFlag_); }
+  bool IsCancelled() const { return m_cancel || (m_cancelFlag && *m_cancelFlag); }
 
  private:
   struct Proxy {
@@ -49,15 +49,15 @@ class DefaultUrl : public AbstractUrl {
   // Drops the options of the last transfer and sets those that all have in common.
   bool Setup(const std::string& url, ReadHttpChunkListener& response,
              std::vector<std::string>& headers);
-  bool applyProxy();
-  ErrorCode performPost(const std::string& url, std::vector<std::string>& headers);
+  bool ApplyProxy();
+  ErrorCode PerformPost(const std::string& url, std::vector<std::string>& headers);
   ErrorCode Perform(const std::string& url);
 
-  const Timeouts timeouts_;
+  const Timeouts m_timeouts;
   void* const m_curl;  // null when libcurl gave no handle
   std::atomic<bool> m_cancel = false;
-  const std::atomic<bool>* cancelFlag_ = nullptr;  // somebody else's
-  std::optional<Proxy> proxy_;
+  const std::atomic<bool>* m_cancelFlag = nullptr;  // somebody else's
+  std::optional<Proxy> m_proxy;
 };
 
 class DefaultUrlFactory : public AbstractUrlFactory {

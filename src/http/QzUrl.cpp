@@ -41,7 +41,7 @@ QzUrl::ErrorCode QzUrl::ClearProxyConfiguration() { return m_url->ClearProxyConf
 
 void QzUrl::Cancel() { m_url->Cancel(); }
 
-void QzUrl::cancelOn(const std::atomic<bool>* flag) { m_url->cancelOn(flag); }
+void QzUrl::CancelOn(const std::atomic<bool>* flag) { m_url->CancelOn(flag); }
 
 QzUrl::ErrorCode QzUrl::ResponseCode(long& code) { return m_url->ResponseCode(code); }
 

@@ -81,7 +81,7 @@ class QzUrl {
   void Cancel();
   // Has the flag end transfers in the same way for as long as it is set; also those that begin
   // then, which Cancel would miss. Null for none. It belongs to the thread of the transfers.
-  void cancelOn(const std::atomic<bool>* flag);
+  void CancelOn(const std::atomic<bool>* flag);
 
   // Of the last transfer: 0 when no status came, 304 when a Get's condition was not met.
   ErrorCode ResponseCode(long& code);

@@ -55,18 +55,18 @@ void QzUrlPool::Release(std::shared_ptr<QzUrl>& url) {
   const std::lock_guard guard(m_mutex);
   if (m_lastFlushTime && isBefore(released->GetCreatedTimeStamp(), *m_lastFlushTime)) return;
   m_connections.insert(m_connections.begin(), {Clock::now(), std::move(key), std::move(released)});
-  if (!sweepPosted_) postSweep();
+  if (!m_sweepPosted) PostSweep();
 }
 
-void QzUrlPool::postSweep() {
-  sweepPosted_ = true;
+void QzUrlPool::PostSweep() {
+  m_sweepPosted = true;
   Qz::Foundation::FoundationFactory::GetTaskManagerObj()->RunTask(
       __FILE__, __LINE__,
       [this] {
         OnTimeout();
         const std::lock_guard guard(m_mutex);
-        sweepPosted_ = false;
-        if (!m_connections.empty()) postSweep();
+        m_sweepPosted = false;
+        if (!m_connections.empty()) PostSweep();
       },
       static_cast<uint32_t>(m_timeout.count()), Qz::Foundation::TaskPriority::Medium, false);
 }

@@ -39,11 +39,11 @@ class QzUrlPool {
   };
 
   QzUrlPool() = default;
-  void postSweep();
+  void PostSweep();
 
   std::mutex m_mutex;  // guards all that follows; taken before the task manager's lock
   std::vector<tagConnectionNode> m_connections;  // the newest first
   std::chrono::milliseconds m_timeout{5000};
   std::optional<int32_t> m_lastFlushTime;  // a time ticket
-  bool sweepPosted_ = false;
+  bool m_sweepPosted = false;
 };

@@ -24,8 +24,8 @@ void QzUrlStatistics::End(void* handle, const std::string& url, QzUrl::ErrorCode
   assert(ended == 1);
   m_bytesTransferred += static_cast<uint64_t>(figures.sizeDownload + figures.sizeUpload);
   m_requestBuffer.push_back(
-      {figures, nextRecordId_++, url, code, responseCode, Qz::Common::Util::GetTimestamp()});
-  if (m_requestBuffer.size() > capacity_) m_requestBuffer.pop_front();
+      {figures, m_nextRecordId++, url, code, responseCode, Qz::Common::Util::GetTimestamp()});
+  if (m_requestBuffer.size() > m_capacity) m_requestBuffer.pop_front();
 }
 
 std::vector<QzUrlStatistics::TxRecord> QzUrlStatistics::RequestBuffer() const {
@@ -45,11 +45,11 @@ uint64_t QzUrlStatistics::BytesTransferred() const {
 
 bool QzUrlStatistics::NetworkReachable() const {
   const std::shared_lock guard(m_mutex);
-  return nextRecordId_ > 1 && std::ranges::all_of(m_requestBuffer, TxRecord::isErrorRecord);
+  return m_nextRecordId > 1 && std::ranges::all_of(m_requestBuffer, TxRecord::isErrorRecord);
 }
 
 void QzUrlStatistics::SetRequestBufferSize(unsigned size) {
   const std::lock_guard guard(m_mutex);
-  capacity_ = size;
-  if (m_requestBuffer.size() > capacity_) m_requestBuffer.resize(capacity_);
+  m_capacity = size;
+  if (m_requestBuffer.size() > m_capacity) m_requestBuffer.resize(m_capacity);
 }

@@ -59,7 +59,7 @@ class QzUrlStatistics {
   mutable std::shared_mutex m_mutex;  // guards all that follows
   std::map<void*, std::string> m_requestsInProgress;
   std::deque<TxRecord> m_requestBuffer;
-  size_t capacity_ = 100;
-  int32_t nextRecordId_ = 1;
+  size_t m_capacity = 100;
+  int32_t m_nextRecordId = 1;
   uint64_t m_bytesTransferred = 0;
 };

@@ -13,12 +13,12 @@ std::shared_ptr<UrlCreator> UrlCreator::GetInstance() {
 }
 
 void UrlCreator::SetUrlFactory(std::shared_ptr<AbstractUrlFactory> factory) {
-  const std::lock_guard guard(lock_);
+  const std::lock_guard guard(m_lock);
   if (factory) m_factory = std::move(factory);
 }
 
 std::shared_ptr<AbstractUrl> UrlCreator::CreateUrl() {
-  std::unique_lock guard(lock_);
+  std::unique_lock guard(m_lock);
   const auto factory = m_factory;
   guard.unlock();
   return factory->CreateUrl();

@@ -22,8 +22,8 @@ class UrlCreator {
   UrlCreator();
 
   const std::shared_ptr<AbstractUrlFactory> m_defaultFactory;
-  std::mutex lock_;
-  std::shared_ptr<AbstractUrlFactory> m_factory;  // guarded by lock_
+  std::mutex m_lock;
+  std::shared_ptr<AbstractUrlFactory> m_factory;  // guarded by m_lock
 };
 
 }  // namespace Qz::Url

@@ -84,7 +84,7 @@ std::shared_ptr<HybridDataSourceAdapter> HybridDataSourceAdapter::GetInstance() 
 }
 
 template <typename... Events>
-void HybridDataSourceAdapter::subscribe() {
+void HybridDataSourceAdapter::Subscribe() {
   (EventBus::getMain()->subscribe<Events>([this](const Events& event) { handle(event); }, this),
    ...);
 }
@@ -93,7 +93,7 @@ HybridDataSourceAdapter::HybridDataSourceAdapter() {
   // These subscribe as they are made, which a handler must not cause.
   LocalAdapter::GetInstance();
   NetworkStatusDetector::GetInstance();
-  subscribe<SearchPoi, ReverseGeocodeRequest, AutocompleteAddress, StartNavigation, GetRoutePlan,
+  Subscribe<SearchPoi, ReverseGeocodeRequest, AutocompleteAddress, StartNavigation, GetRoutePlan,
             NavigateUsingRoute, Reroute, GetMapTile, CancelMapTile, GetEta,
             Public::StopNavigationRequest, Public::ApplicationLifecycletransitionRequest,
             Public::CancelStartNavigationRequest, Public::CancelRoutePlanRequest,
@@ -136,21 +136,21 @@ void HybridDataSourceAdapter::handle(const NavigationResponse& response) {
 
 // ---- The ways of a request
 
-bool HybridDataSourceAdapter::startsOnDevice(bool alwaysPreferLocal) const {
+bool HybridDataSourceAdapter::StartsOnDevice(bool alwaysPreferLocal) const {
   return isHybrid_ && (preference_.preferLocal || alwaysPreferLocal ||
                        !NetworkStatusDetector::GetInstance()->IsNetworkAvailable());
 }
 
 template <typename Event>
-void HybridDataSourceAdapter::choose(const Event& event, bool alwaysPreferLocal) {
-  if (startsOnDevice(alwaysPreferLocal))
-    askDeviceThenServer(event);
+void HybridDataSourceAdapter::Choose(const Event& event, bool alwaysPreferLocal) {
+  if (StartsOnDevice(alwaysPreferLocal))
+    AskDeviceThenServer(event);
   else
-    askServer(event);
+    AskServer(event);
 }
 
 template <typename Event>
-void HybridDataSourceAdapter::record(ActionHandleMethod source) {
+void HybridDataSourceAdapter::Record(ActionHandleMethod source) {
   if constexpr (is_same_v<Event, SearchPoi>) sessionManager_.RegisterPoiSearch(source);
   if constexpr (is_same_v<Event, NavigateUsingRoute>)
     sessionManager_.RegisterNavigateUsingRoute(source);
@@ -161,36 +161,36 @@ void HybridDataSourceAdapter::record(ActionHandleMethod source) {
 }
 
 template <typename Event>
-void HybridDataSourceAdapter::askServer(const Event& event) {
-  record<Event>(ActionHandleNetwork);
+void HybridDataSourceAdapter::AskServer(const Event& event) {
+  Record<Event>(ActionHandleNetwork);
   toServer(forwarded(event));
 }
 
 template <typename Event>
-void HybridDataSourceAdapter::askDeviceThenServer(const Event& event) {
-  record<Event>(ActionHandleLocal);
+void HybridDataSourceAdapter::AskDeviceThenServer(const Event& event) {
+  Record<Event>(ActionHandleLocal);
   Request<Event> request = forwarded(event);
   request.onErr = [this](const auto& error, const auto& asked) {
-    if (!retryOnServer(*asked, *error)) broadcast(*error);
+    if (!RetryOnServer(*asked, *error)) broadcast(*error);
   };
   toDevice(request);
 }
 
 template <typename Event>
-bool HybridDataSourceAdapter::retryOnServer(const Event& event, const ErrorOf<Event>& error) {
+bool HybridDataSourceAdapter::RetryOnServer(const Event& event, const ErrorOf<Event>& error) {
   if constexpr (is_same_v<Event, GetRoutePlan>)
     if (error.getRoutePlanError().getError() ==
         Public::NAVIGATION_ERROR_CODE_ORIGIN_DESTINATION_TOO_CLOSE)
       return false;
   if (!hasServer(event)) return false;
   if constexpr (is_same_v<Event, GetMapTile>)
-    askServer(error.request);  // only the tiles that failed
+    AskServer(error.request);  // only the tiles that failed
   else
-    askServer(event);
+    AskServer(event);
   return true;
 }
 
-bool HybridDataSourceAdapter::retryOnServer(const Reroute& event, const NavigationDeviationError&) {
+bool HybridDataSourceAdapter::RetryOnServer(const Reroute& event, const NavigationDeviationError&) {
   const Request<StartNavigation> start = asStart(forwarded(event));
   if (!hasServer(start.event)) return false;
   sessionManager_.RegisterReroute(ActionHandleNetwork);
@@ -198,9 +198,9 @@ bool HybridDataSourceAdapter::retryOnServer(const Reroute& event, const Navigati
   return true;
 }
 
-void HybridDataSourceAdapter::startTimedRoutePlan(const GetRoutePlan& event) {
+void HybridDataSourceAdapter::StartTimedRoutePlan(const GetRoutePlan& event) {
   const auto sendOnboard = [this](const Request<GetRoutePlan>& request) {
-    record<GetRoutePlan>(ActionHandleLocal);  // no estimate may be queued behind it
+    Record<GetRoutePlan>(ActionHandleLocal);  // no estimate may be queued behind it
     toDevice(request);
   };
   routePlanHandler_ = std::make_shared<HybridGetRoutePlanHandler>(
@@ -209,7 +209,7 @@ void HybridDataSourceAdapter::startTimedRoutePlan(const GetRoutePlan& event) {
   routePlanHandler_->start(toServer<GetRoutePlan>, taskManager_.get(), routePlanTimeoutMs);
 }
 
-void HybridDataSourceAdapter::startTimedReroute(const Reroute& event) {
+void HybridDataSourceAdapter::StartTimedReroute(const Reroute& event) {
   const auto sendOnboard = [this](const Request<Reroute>& request) {
     toDevice(request);
     MarkLastRerouteRequestTime();
@@ -231,52 +231,52 @@ void HybridDataSourceAdapter::MarkLastRerouteRequestTime() {
 // ---- What it is asked
 
 void HybridDataSourceAdapter::handle(const GetMapTile& event) {
-  choose(event, HybridPreference::alwaysPreferLocalMap);
+  Choose(event, HybridPreference::alwaysPreferLocalMap);
 }
 
 void HybridDataSourceAdapter::handle(const AutocompleteAddress& event) {
-  choose(event, HybridPreference::alwaysPreferLocalAC);
+  Choose(event, HybridPreference::alwaysPreferLocalAC);
 }
 
 void HybridDataSourceAdapter::handle(const ReverseGeocodeRequest& event) {
-  choose(event, HybridPreference::alwaysPreferLocalAC);
+  Choose(event, HybridPreference::alwaysPreferLocalAC);
 }
 
 void HybridDataSourceAdapter::handle(const SearchPoi& event) {
-  choose(event, HybridPreference::alwaysPreferLocalAC);
+  Choose(event, HybridPreference::alwaysPreferLocalAC);
 }
 
 void HybridDataSourceAdapter::handle(const StartNavigation& event) {
-  choose(event, HybridPreference::alwaysPreferLocalRouting);
+  Choose(event, HybridPreference::alwaysPreferLocalRouting);
 }
 
 // An earlier plan must not reach the device after this one, whose routes it would replace.
 void HybridDataSourceAdapter::handle(const GetRoutePlan& event) {
-  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable()) return askServer(event);
+  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable()) return AskServer(event);
   dismiss(routePlanHandler_);
-  if (startsOnDevice(HybridPreference::alwaysPreferLocalRouting))
-    askDeviceThenServer(event);
+  if (StartsOnDevice(HybridPreference::alwaysPreferLocalRouting))
+    AskDeviceThenServer(event);
   else
-    startTimedRoutePlan(event);
+    StartTimedRoutePlan(event);
 }
 
 void HybridDataSourceAdapter::handle(const Reroute& event) {
   const bool followsQuickly = event.getDataSource() == Public::DataSource_Onboard &&
                               lastRerouteRequestTime_ >= Util::GetTimestamp() - quickRerouteSeconds;
   MarkLastRerouteRequestTime();
-  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable()) return askServer(event);
+  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable()) return AskServer(event);
   dismiss(rerouteHandler_);
-  if (followsQuickly || startsOnDevice(HybridPreference::alwaysPreferLocalRouting))
-    askDeviceThenServer(event);
+  if (followsQuickly || StartsOnDevice(HybridPreference::alwaysPreferLocalRouting))
+    AskDeviceThenServer(event);
   else
-    startTimedReroute(event);
+    StartTimedReroute(event);
 }
 
 // Only the source of the plan knows its routes.
 void HybridDataSourceAdapter::handle(const NavigateUsingRoute& event) {
   const auto plan = sessionManager_.GetLastRoutePlanActionRecord();
-  if (!plan || plan->method == ActionHandleNetwork) return askServer(event);
-  record<NavigateUsingRoute>(ActionHandleLocal);
+  if (!plan || plan->method == ActionHandleNetwork) return AskServer(event);
+  Record<NavigateUsingRoute>(ActionHandleLocal);
   toDevice(forwarded(event));
 }
 
@@ -297,7 +297,7 @@ void HybridDataSourceAdapter::handle(const GetEta& event) {
 
 template <typename Event>
 requires std::is_same_v<ResultOf<Event>, Internal::DeciRerouteResponse>
-void HybridDataSourceAdapter::handle(const Event& event) { askServer(event); }
+void HybridDataSourceAdapter::handle(const Event& event) { AskServer(event); }
 
 // ---- What is taken back. Timed handlers go first, or they might still turn to the device.
 

@@ -42,7 +42,7 @@ class HybridDataSourceAdapter {
  private:
   HybridDataSourceAdapter();
   template <typename... Events>
-  void subscribe();
+  void Subscribe();
 
   // What it is told.
   void handle(const Public::FeatureListUpdateRequest& list);
@@ -72,21 +72,21 @@ class HybridDataSourceAdapter {
   void handle(const Public::CancelNavigateUsingRouteRequest& event);
   void handle(const Internal::CancelMapTile& event);
 
-  bool startsOnDevice(bool alwaysPreferLocal) const;
+  bool StartsOnDevice(bool alwaysPreferLocal) const;
   template <typename Event>
-  void choose(const Event& event, bool alwaysPreferLocal);
+  void Choose(const Event& event, bool alwaysPreferLocal);
   template <typename Event>
-  void askServer(const Event& event);
+  void AskServer(const Event& event);
   template <typename Event>
-  void askDeviceThenServer(const Event& event);
+  void AskDeviceThenServer(const Event& event);
   template <typename Event>
-  void record(ActionHandleMethod source);
+  void Record(ActionHandleMethod source);
   // After an error of the device; false when the server does not get the request.
   template <typename Event>
-  bool retryOnServer(const Event& event, const ErrorOf<Event>& error);
-  bool retryOnServer(const Internal::Reroute& event, const Internal::NavigationDeviationError&);
-  void startTimedRoutePlan(const Internal::GetRoutePlan& event);
-  void startTimedReroute(const Internal::Reroute& event);
+  bool RetryOnServer(const Event& event, const ErrorOf<Event>& error);
+  bool RetryOnServer(const Internal::Reroute& event, const Internal::NavigationDeviationError&);
+  void StartTimedRoutePlan(const Internal::GetRoutePlan& event);
+  void StartTimedReroute(const Internal::Reroute& event);
   void MarkLastRerouteRequestTime();
 
   SessionManager sessionManager_;

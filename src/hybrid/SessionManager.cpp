@@ -2,7 +2,7 @@
 
 namespace Qz::Hybrid {
 
-void SessionManager::add(const NavigationActionRecord& record) {
+void SessionManager::Add(const NavigationActionRecord& record) {
   const std::lock_guard lock(lock_);
   lastAction_ = record;
   if (record.actionType == ActionRoutePlan) lastRoutePlan_ = record;

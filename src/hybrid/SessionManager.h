@@ -27,12 +27,12 @@ using PoiSearchActionRecord = BaseActionRecord;
 // Remembers which source served the latest actions, for the choices that follow. For any thread.
 class SessionManager {
  public:
-  void RegisterGetRoutePlan(ActionHandleMethod method) { add({{method}, ActionRoutePlan}); }
+  void RegisterGetRoutePlan(ActionHandleMethod method) { Add({{method}, ActionRoutePlan}); }
   void RegisterNavigateUsingRoute(ActionHandleMethod method) {
-    add({{method}, ActionNavigateUsingRoute});
+    Add({{method}, ActionNavigateUsingRoute});
   }
-  void RegisterReroute(ActionHandleMethod method) { add({{method}, ActionReroute}); }
-  void RegisterGetNewRoute(ActionHandleMethod method) { add({{method}, ActionNewRoute}); }
+  void RegisterReroute(ActionHandleMethod method) { Add({{method}, ActionReroute}); }
+  void RegisterGetNewRoute(ActionHandleMethod method) { Add({{method}, ActionNewRoute}); }
   void RegisterPoiSearch(ActionHandleMethod method);
   // Forgets the last navigation action; the plan, the route and the search stay known.
   void ClearAllRecords();
@@ -43,7 +43,7 @@ class SessionManager {
   bool IsCurrentRouteLocalGenerated() const;
 
  private:
-  void add(const NavigationActionRecord& record);
+  void Add(const NavigationActionRecord& record);
 
   mutable std::mutex lock_;  // guards all that follows
   std::optional<NavigationActionRecord> lastAction_, lastRoutePlan_, currentRoute_;

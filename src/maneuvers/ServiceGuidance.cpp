@@ -24,7 +24,7 @@ int ServiceGuidance::Initialize() {
 void ServiceGuidance::Reset() { builder_->Reset(); }
 
 template <typename Generate>
-int ServiceGuidance::withReader(INavRoute** route, Generate generate) {
+int ServiceGuidance::WithReader(INavRoute** route, Generate generate) {
   abortFlag_ = false;
   const ReaderGuard reader(ServiceId::guidance);
   if (!reader) return GuidanceResult::noReader;
@@ -37,7 +37,7 @@ int ServiceGuidance::withReader(INavRoute** route, Generate generate) {
 int ServiceGuidance::GeneratePartialGuidance(const BaseRouteInfo& info,
                                              const RouteOrigDestPoints& odPoints, int budget,
                                              INavRoute** piece, bool& more) {
-  return withReader(piece, [&](OrvikReader& reader, std::unique_ptr<NavRoute>& made) {
+  return WithReader(piece, [&](OrvikReader& reader, std::unique_ptr<NavRoute>& made) {
     return builder_->GeneratePartialGuidance(reader, info, odPoints, budget, made, more);
   });
 }
@@ -48,9 +48,9 @@ int ServiceGuidance::GeneratePartialDivisionGuidance(const ruvadav::Segments& se
                                                      ServiceRouting* routing, INavRoute** route,
                                                      int& covered) {
   // Before the reader, as whoever calculates a route takes the two.
-  decltype(routing->lockSequence()) sequence;
-  if (routing) sequence = routing->lockSequence();
-  return withReader(route, [&](OrvikReader& reader, std::unique_ptr<NavRoute>& made) {
+  decltype(routing->LockSequence()) sequence;
+  if (routing) sequence = routing->LockSequence();
+  return WithReader(route, [&](OrvikReader& reader, std::unique_ptr<NavRoute>& made) {
     return builder_->GeneratePartialDivisionGuidance(reader, segments, edges, vehicle, routing,
                                                      made, covered);
   });

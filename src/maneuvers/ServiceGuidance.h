@@ -55,7 +55,7 @@ class ServiceGuidance : public ServiceObject {
   ~ServiceGuidance() override;
 
   template <typename Generate>
-  int withReader(INavRoute** route, Generate generate);
+  int WithReader(INavRoute** route, Generate generate);
 
   std::atomic<bool> abortFlag_ = false;
   const std::unique_ptr<DerurevuVov> builder_;

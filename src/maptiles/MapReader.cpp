@@ -41,7 +41,7 @@ int MapReader::Initialize() {
   MapContext context{*reader, config_, isAborted_};
   for (context.level = 0; context.level < MapConfig::levelCount; ++context.level)
     for (int kind = 0; kind < MapConfig::KindCount; ++kind)
-      levels_[context.level][kind] = MapElementReader::make(MapConfig::Kind(kind), context);
+      levels_[context.level][kind] = MapElementReader::Make(MapConfig::Kind(kind), context);
   return 1;
 }
 
@@ -73,7 +73,7 @@ int MapReader::GetVectorMap(const MapContext& context, proto::VectorMapTile& til
   for (const auto& elements : levels_[context.level])
     if (elements && !elements->GetElements(context, tile)) return TileResult::aborted;
   sortForDrawing(*tile.mutable_af());
-  if (context.level <= lastCheckedLevel && config_.checksBoundary() && !BoundaryCheck(context))
+  if (context.level <= lastCheckedLevel && config_.ChecksBoundary() && !BoundaryCheck(context))
     return TileResult::outsideRegion;
   const bool isEmpty =
       tile.rf().empty() && tile.af().empty() && tile.lf().empty() && tile.pf().empty();
@@ -83,8 +83,8 @@ int MapReader::GetVectorMap(const MapContext& context, proto::VectorMapTile& til
 // Where the level names its states, all in the rectangle count, and unknown ones are foreign. Else
 // only known ones around its centre do.
 bool MapReader::BoundaryCheck(const MapContext& context) {
-  const bool isStrict = context.featureType(MapConfig::States) != "";
-  const FeatType type = isStrict ? context.featureType(MapConfig::States) : "SB";
+  const bool isStrict = context.FeatureType(MapConfig::States) != "";
+  const FeatType type = isStrict ? context.FeatureType(MapConfig::States) : "SB";
   const uint32_t nameId = context.reader.GetAttrId(type, "Name");
   if (nameId == noAttrId) return true;
 

@@ -29,7 +29,7 @@ int TileCache::InsertTile(const ServiceMapTileResp& response) {
   if (nodes_.find(response.id, false)) return 1;
   nodes_.insert(response.id, {response, bytes});
   bytes_ += bytes;
-  while ((countLimit_ > 0 && nodes_.size() > countLimit_) || bytes_ > memoryLimit_) dropOldest();
+  while ((countLimit_ > 0 && nodes_.size() > countLimit_) || bytes_ > memoryLimit_) DropOldest();
   inserted_.notify_all();
   return 1;
 }
@@ -44,7 +44,7 @@ int TileCache::FindTile(const TileID& id, ServiceMapTileResp& response) {
 int TileCache::Compress() {
   const std::lock_guard lock(lock_);
   if (nodes_.empty()) return 0;
-  dropOldest();
+  DropOldest();
   return 1;
 }
 

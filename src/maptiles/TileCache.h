@@ -38,7 +38,7 @@ class TileCache {
     size_t bytes;
   };
 
-  void dropOldest() { bytes_ -= nodes_.pop_back().bytes; }
+  void DropOldest() { bytes_ -= nodes_.pop_back().bytes; }
 
   const size_t countLimit_, memoryLimit_;
   std::mutex lock_;  // guards all below

@@ -9,7 +9,7 @@ namespace micro {
 int TileLoader::GetTile(const TileID& id, ServiceMapTileResp& response) {
   if (!cache_) return reader_.GetTile(id, response);
   // With regions installed or removed, a tile that was empty may be full, and the reverse.
-  const uint32_t generation = ServiceManager::GetInstance()->GetProxy()->dataGeneration();
+  const uint32_t generation = ServiceManager::GetInstance()->GetProxy()->DataGeneration();
   if (std::exchange(cachedGeneration_, generation) != generation) cache_->Clear();
   return cache_->GetTile(reader_, id, response);
 }

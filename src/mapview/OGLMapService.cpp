@@ -25,18 +25,18 @@ std::shared_ptr<OGLMapService> OGLMapService::GetInstance() {
 
 OGLMapService::OGLMapService()
     : m_sharedThreadMapAdapter(std::make_shared<Maps::SharedThreadMapAdapter>(decodingWorkers)),
-      preferences_(std::make_shared<MapPreferences>()) {
+      m_preferences(std::make_shared<MapPreferences>()) {
   log("Start OGLMapService");
-  subscribeToViewRequests();
-  subscribeToVehicle();
-  subscribeToPlatform();
+  SubscribeToViewRequests();
+  SubscribeToVehicle();
+  SubscribeToPlatform();
 }
 
-bool OGLMapService::withSession(const std::function<void(Session&)>& work) {
-  const std::shared_lock inUse(sessionLock_);
+bool OGLMapService::WithSession(const std::function<void(Session&)>& work) {
+  const std::shared_lock inUse(m_sessionLock);
   const std::lock_guard lock(m_viewMutex);
-  if (session_) work(*session_);
-  return session_ != nullptr;
+  if (m_session) work(*m_session);
+  return m_session != nullptr;
 }
 
 // ---- The engine
@@ -45,46 +45,46 @@ std::shared_ptr<IQzMapEngine> OGLMapService::CreateAndInitMapEngine(
     const std::string& configuration) {
   // The old one goes first: in a new context its names of textures and buffers would be the new
   // one's.
-  std::unique_lock lock(sessionLock_);
-  std::shared_ptr<Session> session = std::move(session_);
+  std::unique_lock lock(m_sessionLock);
+  std::shared_ptr<Session> session = std::move(m_session);
   lock.unlock();
   session.reset();
-  if (device_) device_->Finish();
-  device_ = std::make_shared<Graphics::GLESRenderInterface>();
+  if (m_device) m_device->Finish();
+  m_device = std::make_shared<Graphics::GLESRenderInterface>();
 
   const auto sources = std::make_shared<Maps::MapDataProxyFactory>(m_sharedThreadMapAdapter);
   const auto settings = IQzMapEngine::GetDefaultEngineConfig();
   IQzMapEngine::AddConfig(settings, configuration);
-  auto engine = IQzMapEngine::CreateMapEngine(device_, sources, settings);
+  auto engine = IQzMapEngine::CreateMapEngine(m_device, sources, settings);
   // With a look-up, compiled shaders are kept among the resources, which must then be writable.
   if (*settings->settings->GetParam<bool>("precompile_if_available"))
-    device_->InitGraphicsLibrary(Platform::lookUpGraphicsFunction);
-  session = std::make_shared<Session>(engine, sources, *preferences_);
+    m_device->InitGraphicsLibrary(Platform::lookUpGraphicsFunction);
+  session = std::make_shared<Session>(engine, sources, *m_preferences);
 
   lock.lock();
-  session_ = std::move(session);
+  m_session = std::move(session);
   lock.unlock();
-  withSession([this](Session& made) {
-    made.support->traffic().SetTrafficDataBaseURL(m_cachedTrafficBaseUrl);
-    preferences_->lastAccuracy = 0;
+  WithSession([this](Session& made) {
+    made.support->Traffic().SetTrafficDataBaseURL(m_cachedTrafficBaseUrl);
+    m_preferences->lastAccuracy = 0;
   });
-  if (feedRoutes_) feedRoutes_();
+  if (m_feedRoutes) m_feedRoutes();
   log("[CreateAndInitMapEngine] config:", configuration, " succeed.\n");
   return engine;
 }
 
 std::shared_ptr<IQzMapEngine> OGLMapService::GetMapEnginePtr() {
-  const std::shared_lock inUse(sessionLock_);
-  return session_ ? session_->engine : nullptr;
+  const std::shared_lock inUse(m_sessionLock);
+  return m_session ? m_session->engine : nullptr;
 }
 
 std::shared_ptr<Maps::MapClientSupport> OGLMapService::GetMapClientSupport() {
-  const std::shared_lock inUse(sessionLock_);
-  return session_ ? session_->support : nullptr;
+  const std::shared_lock inUse(m_sessionLock);
+  return m_session ? m_session->support : nullptr;
 }
 
 void OGLMapService::RefreshEngineRouteCache() {
-  if (!withSession([](Session& session) { session.views.RefreshEngineRouteCache(); }))
+  if (!WithSession([](Session& session) { session.views.RefreshEngineRouteCache(); }))
     log("[RefreshEngineRouteCache] MapEngine not initialized.");
 }
 
@@ -95,29 +95,29 @@ void OGLMapService::UpdateAndRender() {
   // The ticket follows the device's clock, which may be set back.
   const int64_t elapsedMs =
       std::max<int64_t>(int64_t{ticket} - std::exchange(m_lastFrameTicket, ticket), 0);
-  const std::shared_lock inUse(sessionLock_);
-  if (!session_) return;
+  const std::shared_lock inUse(m_sessionLock);
+  if (!m_session) return;
   std::unique_lock lock(m_viewMutex);
-  const MapViews::Owed owed = session_->views.beforeFrame();
+  const MapViews::Owed owed = m_session->views.BeforeFrame();
   lock.unlock();
-  session_->engine->UpdateAndRender(static_cast<float>(elapsedMs) / 1000);
-  session_->views.afterFrame(owed);
+  m_session->engine->UpdateAndRender(static_cast<float>(elapsedMs) / 1000);
+  m_session->views.AfterFrame(owed);
 }
 
 void OGLMapService::HandleTouchEvent(const TouchEvent& event) {
-  withSession([&](Session& session) { session.views.HandleTouchEvent(event); });
+  WithSession([&](Session& session) { session.views.HandleTouchEvent(event); });
 }
 
 void OGLMapService::GetSnapshot(const std::string& viewName, int x, int y, int width, int height,
                                 void* buffer, int& filledSize) {
-  const std::shared_lock inUse(sessionLock_);
-  if (!session_) return log("[GetSnapshot] MapEngine not initialized.");
-  if (const std::lock_guard lock(m_viewMutex); !session_->views.getView(viewName))
+  const std::shared_lock inUse(m_sessionLock);
+  if (!m_session) return log("[GetSnapshot] MapEngine not initialized.");
+  if (const std::lock_guard lock(m_viewMutex); !m_session->views.GetView(viewName))
     return log("[GetSnapshot] view name: ", viewName, " not exists.");
   const std::string said = join(" GetSnapshot():", x, ',', y, ',', width, ',', height, "; ");
   const QzBitmap bitmap = width < 1 || height < 1
                               ? QzBitmap()
-                              : session_->engine->GetBitmapSnapshot(x, y, width, height);
+                              : m_session->engine->GetBitmapSnapshot(x, y, width, height);
   if (!bitmap.pixels || bitmap.format != Graphics::eColorFormat_RGBA)
     return log("Bitmap format error ", said);
   const uint8_t* const pixels = bitmap.pixels.get();
@@ -130,8 +130,8 @@ void OGLMapService::GetSnapshot(const std::string& viewName, int x, int y, int w
 // A hexadecimal digit for each flag.
 std::int32_t OGLMapService::GetOGLEngineState(const std::string& viewName) {
   IQzMapEngine::EngineState state;
-  const bool hasEngine = withSession([&](Session& session) {
-    if (const OGLMapView* view = session.views.getView(viewName))
+  const bool hasEngine = WithSession([&](Session& session) {
+    if (const OGLMapView* view = session.views.GetView(viewName))
       session.engine->GetViewState(view->m_view, state);
     else
       log("[GetOGLEngineState] view name: ", viewName, " not exists.");
@@ -144,7 +144,7 @@ std::int32_t OGLMapService::GetOGLEngineState(const std::string& viewName) {
 // ---- The build thread
 
 void OGLMapService::StartBuildThread(std::uint32_t intervalMs) {
-  const std::lock_guard lock(buildThreadLock_);
+  const std::lock_guard lock(m_buildThreadLock);
   if (m_buildThread.joinable() || intervalMs == 0) return;
   RefreshTraffic();
   m_buildThread = std::jthread([this, intervalMs](const std::stop_token& stop) {
@@ -154,7 +154,7 @@ void OGLMapService::StartBuildThread(std::uint32_t intervalMs) {
 }
 
 void OGLMapService::StopBuildThread() {
-  const std::lock_guard lock(buildThreadLock_);
+  const std::lock_guard lock(m_buildThreadLock);
   m_buildThread = {};
 }
 
@@ -170,13 +170,13 @@ void OGLMapService::BuildThreadMain(const std::stop_token& stop,
       RefreshTraffic();
       lastRefresh = Clock::now();
     }
-    const std::shared_lock inUse(sessionLock_);
-    if (session_) session_->engine->Build();
+    const std::shared_lock inUse(m_sessionLock);
+    if (m_session) m_session->engine->Build();
   }
 }
 
 void OGLMapService::RefreshTraffic() {
-  withSession([](Session& session) {
+  WithSession([](Session& session) {
     log("Start RefreshTraffic  ");
     session.engine->Notify(eEvent_ReloadTraffic);
     log("End RefreshTraffic");

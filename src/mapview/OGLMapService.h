@@ -26,8 +26,8 @@ struct MapPreferences;
 // Until the host has made an engine, requests are only logged. A new engine starts without views
 // and assets: the host opens and loads them again.
 //
-// Locks, in this order: the route controller's, sessionLock_, m_viewMutex, the engine's. No handler
-// waits for a frame.
+// Locks, in this order: the route controller's, m_sessionLock, m_viewMutex, the engine's. No
+// handler waits for a frame.
 class OGLMapService : public MapSurface {
  public:
   // The one of the process, never destroyed. The first call comes before the bus thread runs.
@@ -51,7 +51,7 @@ class OGLMapService : public MapSurface {
 
   // For the route controller: its routes have changed, and it is to give them to each new engine.
   void RefreshEngineRouteCache();
-  void whenEngineIsMade(std::function<void()> feedRoutes) { feedRoutes_ = std::move(feedRoutes); }
+  void WhenEngineIsMade(std::function<void()> feedRoutes) { m_feedRoutes = std::move(feedRoutes); }
 
  private:
   struct Session;
@@ -59,35 +59,35 @@ class OGLMapService : public MapSurface {
   OGLMapService();
 
   // With the views locked; whether there is an engine.
-  bool withSession(const std::function<void(Session&)>& work);
+  bool WithSession(const std::function<void(Session&)>& work);
   template <typename Event, typename Work>
-  void subscribe(const char* withoutEngine, Work work);
+  void Subscribe(const char* withoutEngine, Work work);
   template <typename... Requests>
-  void subscribeForViews(const char* withoutEngine, const char* withoutView);
-  void subscribeToViewRequests();
-  void subscribeToVehicle();
-  void subscribeToPlatform();
+  void SubscribeForViews(const char* withoutEngine, const char* withoutView);
+  void SubscribeToViewRequests();
+  void SubscribeToVehicle();
+  void SubscribeToPlatform();
 
   void BuildThreadMain(const std::stop_token& stop, std::chrono::milliseconds interval);
   void RefreshTraffic();
 
   const std::shared_ptr<Maps::SharedThreadMapAdapter> m_sharedThreadMapAdapter;
-  std::function<void()> feedRoutes_;
+  std::function<void()> m_feedRoutes;
 
   // The drawing thread's.
   int m_lastFrameTicket = 0;
-  std::shared_ptr<Graphics::GLESRenderInterface> device_;
+  std::shared_ptr<Graphics::GLESRenderInterface> m_device;
 
   // Shared while the engine is used, so that it ends on the drawing thread and before the next
   // begins.
-  std::shared_mutex sessionLock_;
-  std::shared_ptr<Session> session_;
+  std::shared_mutex m_sessionLock;
+  std::shared_ptr<Session> m_session;
 
   std::mutex m_viewMutex;  // guards the session's views and the two that follow
-  const std::shared_ptr<MapPreferences> preferences_;
+  const std::shared_ptr<MapPreferences> m_preferences;
   std::string m_cachedTrafficBaseUrl;
 
-  std::mutex buildThreadLock_;  // guards the next
+  std::mutex m_buildThreadLock;  // guards the next
   std::jthread m_buildThread;
 };
 

@@ -22,34 +22,34 @@ constexpr ProviderType coarseProvider = ProviderType_4;
 }  // namespace
 
 template <typename Event, typename Work>
-void OGLMapService::subscribe(const char* withoutEngine, Work work) {
+void OGLMapService::Subscribe(const char* withoutEngine, Work work) {
   const auto handle = [=, this](const Event& event) {
-    if (!withSession([&](Session& session) { work(event, session); }) && withoutEngine)
+    if (!WithSession([&](Session& session) { work(event, session); }) && withoutEngine)
       log('[', event.getClassName(), "] ", withoutEngine);
   };
   EventBus::getMain()->subscribe<Event>(handle, this);
 }
 
 template <typename... Requests>
-void OGLMapService::subscribeForViews(const char* withoutEngine, const char* withoutView) {
+void OGLMapService::SubscribeForViews(const char* withoutEngine, const char* withoutView) {
   const auto handle = [withoutView](const auto& request, Session& session) {
-    if (OGLMapView* view = session.views.getView(request.getViewName()))
+    if (OGLMapView* view = session.views.GetView(request.getViewName()))
       session.views.handle(request, *view);
     else
       logFor(request, withoutView);
   };
-  (subscribe<Requests>(withoutEngine, handle), ...);
+  (Subscribe<Requests>(withoutEngine, handle), ...);
 }
 
-void OGLMapService::subscribeToViewRequests() {
+void OGLMapService::SubscribeToViewRequests() {
   const auto handle = [](const auto& request, Session& session) { session.views.handle(request); };
-  subscribe<MapViewOpenRequest>(noMapEngine, handle);
-  subscribe<MapViewLoadAssetRequest>(noEngine, handle);
-  subscribe<MapViewUnloadAssetRequest>(noEngine, handle);
-  subscribeForViews<MapViewCloseRequest, MapViewResizeRequest, MapViewChangeConfigRequest,
+  Subscribe<MapViewOpenRequest>(noMapEngine, handle);
+  Subscribe<MapViewLoadAssetRequest>(noEngine, handle);
+  Subscribe<MapViewUnloadAssetRequest>(noEngine, handle);
+  SubscribeForViews<MapViewCloseRequest, MapViewResizeRequest, MapViewChangeConfigRequest,
                     MapViewSetPropertiesRequest, MapViewGetPropertiesRequest,
                     MapViewLookAtViewpointRequest>(noMapEngine, " does not exist.");
-  subscribeForViews<
+  SubscribeForViews<
       MapViewLookAtRegionRequest, MapViewLookAtRoutesRequest, MapViewLookAtAnnotationsRequest,
       MapViewFollowVehicleRequest, MapViewEnableTurnArrowsRequest, MapViewDisableTurnArrowsRequest,
       MapViewEnableAllTurnArrowsRequest, MapViewDisableAllTurnArrowsRequest, MapViewZoomInRequest,
@@ -59,9 +59,9 @@ void OGLMapService::subscribeToViewRequests() {
       noEngine, " not found.");
 }
 
-void OGLMapService::subscribeToVehicle() {
-  MapPreferences& preferences = *preferences_;
-  subscribe<VehiclePosition>(noEngine, [&preferences](const VehiclePosition& position,
+void OGLMapService::SubscribeToVehicle() {
+  MapPreferences& preferences = *m_preferences;
+  Subscribe<VehiclePosition>(noEngine, [&preferences](const VehiclePosition& position,
                                                       Session& session) {
     const Location place = position.getMatchedLocation();
     if (place.getLatitude() != 0 && place.getLongitude() != 0) {
@@ -71,10 +71,10 @@ void OGLMapService::subscribeToVehicle() {
                                          position.getHeading(),
                                          preferences.m_showBlueCircle ? radius : 0);
     }
-    session.views.frameDeviationIndicator();
+    session.views.FrameDeviationIndicator();
   });
 
-  subscribe<LocationUpdatedRequest>(
+  Subscribe<LocationUpdatedRequest>(
       noEngine, [&preferences](const LocationUpdatedRequest& fix, Session& session) {
         if (!preferences.m_enableCoarseAnimation) {
           preferences.lastAccuracy = 0;
@@ -86,10 +86,10 @@ void OGLMapService::subscribeToVehicle() {
           session.engine->SetGPSAccuracyAnimation(fix.getProvider() != coarseProvider, accuracy);
       });
 
-  subscribe<NavigationStatus>(noEngine, [](const NavigationStatus& status, Session& session) {
+  Subscribe<NavigationStatus>(noEngine, [](const NavigationStatus& status, Session& session) {
     if (!status.hasAdiRoadLocation()) return;
     const Location road = status.getAdiRoadLocation();
-    for (auto& [name, view] : session.views.all()) {
+    for (auto& [name, view] : session.views.All()) {
       view.isIndicatorPlaced = true;
       session.engine->SetDouble(view.m_view, eParameterDouble_AdiLatitude, road.getLatitude());
       session.engine->SetDouble(view.m_view, eParameterDouble_AdiLongitude, road.getLongitude());
@@ -97,15 +97,15 @@ void OGLMapService::subscribeToVehicle() {
   });
 }
 
-void OGLMapService::subscribeToPlatform() {
-  subscribe<MapCacheClearRequest>(nullptr, [](const auto&, Session& session) {
+void OGLMapService::SubscribeToPlatform() {
+  Subscribe<MapCacheClearRequest>(nullptr, [](const auto&, Session& session) {
     log("Receive MapCacheClearRequest.");
     session.engine->Notify(eEvent_ConfigChanged);
   });
 
-  subscribe<DataConnectionStatusUpdate>(noEngine, [](const auto& network, Session& session) {
+  Subscribe<DataConnectionStatusUpdate>(noEngine, [](const auto& network, Session& session) {
     if (!network.getConnected()) return;
-    for (const auto& [name, view] : session.views.all()) {
+    for (const auto& [name, view] : session.views.All()) {
       session.engine->Notify(view.m_view, eEvent_NetworkReturned);
       bool showsTraffic = false;
       session.engine->GetBool(view.m_view, eParameterBool_ShowTrafficHighlight, showsTraffic);
@@ -115,8 +115,8 @@ void OGLMapService::subscribeToPlatform() {
     }
   });
 
-  subscribe<Events::Internal::UserProfileChanged>(noEngine, [](const auto&, Session& session) {
-    for (const auto& [name, view] : session.views.all()) {
+  Subscribe<Events::Internal::UserProfileChanged>(noEngine, [](const auto&, Session& session) {
+    for (const auto& [name, view] : session.views.All()) {
       session.engine->Notify(view.m_view, eEvent_ReloadTraffic);
       log("Reload Traffic when user profile change. For view ", name);
     }
@@ -125,16 +125,16 @@ void OGLMapService::subscribeToPlatform() {
   const auto takeTrafficUrl = [this](const ServiceLocatorUpdateRequest& locator) {
     for (const auto& service : locator.allServices()) {
       if (service.getName() != "vectorTrafficMap" || service.getUrl().empty()) continue;
-      const std::shared_lock inUse(sessionLock_);
+      const std::shared_lock inUse(m_sessionLock);
       const std::lock_guard lock(m_viewMutex);
       const bool isNew =
           std::exchange(m_cachedTrafficBaseUrl, service.getUrl()) != service.getUrl();
-      if (session_ && isNew) {
-        session_->support->traffic().SetTrafficDataBaseURL(service.getUrl());
-        session_->engine->Notify(eEvent_ReloadTraffic);
+      if (m_session && isNew) {
+        m_session->support->Traffic().SetTrafficDataBaseURL(service.getUrl());
+        m_session->engine->Notify(eEvent_ReloadTraffic);
       }
-      log(session_ ? "SetTrafficBaseUrl: " + Url::urlForLog(service.getUrl())
-                   : "SetTrafficBaseUrl Cached");
+      log(m_session ? "SetTrafficBaseUrl: " + Url::urlForLog(service.getUrl())
+                    : "SetTrafficBaseUrl Cached");
     }
   };
   EventBus::getMain()->subscribe<ServiceLocatorUpdateRequest>(takeTrafficUrl, this);
@@ -143,7 +143,7 @@ void OGLMapService::subscribeToPlatform() {
     for (const auto& setting : settings.allSettings()) {
       if (setting.getKey() != "DisableRoutesInSatelliteView") continue;
       const std::lock_guard lock(m_viewMutex);
-      preferences_->m_disableRoutesInSatelliteView = setting.getValue() == "1";
+      m_preferences->m_disableRoutesInSatelliteView = setting.getValue() == "1";
       return;
     }
   };

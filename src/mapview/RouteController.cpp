@@ -26,28 +26,28 @@ std::shared_ptr<RouteController> RouteController::GetInstance() {
 }
 
 RouteController::RouteController() {
-  OGLMapService::GetInstance()->whenEngineIsMade([this] {
-    runNow([this] {
-      publish(m_routes);
-      publish(previews_);
+  OGLMapService::GetInstance()->WhenEngineIsMade([this] {
+    RunNow([this] {
+      Publish(m_routes);
+      Publish(m_previews);
     });
   });
 }
 
 // ---- The order of work
 
-void RouteController::post(std::function<void()> work) {
+void RouteController::Post(std::function<void()> work) {
   if (!m_taskManager) return;
-  const std::lock_guard lock(waitingLock_);
-  waiting_.push_back(std::move(work));
+  const std::lock_guard lock(m_waitingLock);
+  m_waiting.push_back(std::move(work));
   m_taskManager->RunTask(
-      __FILE__, __LINE__, [this] { runNow([] {}); }, 0, Foundation::TaskPriority::Medium, false);
+      __FILE__, __LINE__, [this] { RunNow([] {}); }, 0, Foundation::TaskPriority::Medium, false);
 }
 
-void RouteController::runNow(const std::function<void()>& work) {
+void RouteController::RunNow(const std::function<void()>& work) {
   const std::lock_guard lock(m_mutex);
-  std::unique_lock waitingLock(waitingLock_);
-  const auto earlier = std::exchange(waiting_, {});
+  std::unique_lock waitingLock(m_waitingLock);
+  const auto earlier = std::exchange(m_waiting, {});
   waitingLock.unlock();
   for (const auto& waiting : earlier) waiting();
   work();
@@ -58,7 +58,7 @@ void RouteController::runNow(const std::function<void()>& work) {
 void RouteController::handle(const NavigationResponse& response) {
   if (response.routesCount() == 0) return;
   log("Handle NavigationResponse begin");
-  post([this, response] { HandleNavigationResponseTask(response); });
+  Post([this, response] { HandleNavigationResponseTask(response); });
   log("Handle NavigationResponse end");
 }
 
@@ -67,35 +67,35 @@ void RouteController::handle(const GetEdgesResponse& response) {
   if (!response.hasRouteId() || response.edgesCount() == 0 || !response.hasStartSegmentIndex() ||
       !response.hasEndSegmentIndex())
     return;
-  post([this, response] { HandleAppendEdgesTask(response); });
+  Post([this, response] { HandleAppendEdgesTask(response); });
   log("Handle GetEdgesResponse end");
 }
 
 void RouteController::handle(const Reroute&) {
   log("Receive internal reroute event");
-  post([this] { m_isRouteValid = false; });
+  Post([this] { m_isRouteValid = false; });
 }
 
 void RouteController::handle(const DerUvo::Events::StopNavigationRequest&) {
   // What still waits is about a navigation that is over.
-  std::unique_lock lock(waitingLock_);
-  waiting_.clear();
+  std::unique_lock lock(m_waitingLock);
+  m_waiting.clear();
   lock.unlock();
-  post([this] {
-    clear();
+  Post([this] {
+    Clear();
     OGLMapService::GetInstance()->RefreshEngineRouteCache();
   });
 }
 
-void RouteController::clear() {
+void RouteController::Clear() {
   m_isRouteValid = false;
   m_routes.clear();
-  previews_.clear();
+  m_previews.clear();
   if (const auto support = OGLMapService::GetInstance()->GetMapClientSupport())
-    support->routes().Clear();
+    support->Routes().Clear();
 }
 
-RouteController::MapEdge RouteController::edgeOf(const Edge& source) {
+RouteController::MapEdge RouteController::EdgeOf(const Edge& source) {
   MapEdge edge{source.getEdgeId(), {}};
   edge.m_points.reserve(source.pointsCount());
   for (const auto& point : source.allPoints())
@@ -106,7 +106,7 @@ RouteController::MapEdge RouteController::edgeOf(const Edge& source) {
 void RouteController::AppendSegmentsToRoute(MapRoute& route, const Route& source) {
   for (const Segment& segment : source.allSegments()) {
     MapSegment& edges = route.m_segments.emplace_back();
-    for (const Edge& edge : segment.allEdges()) edges.push_back(edgeOf(edge));
+    for (const Edge& edge : segment.allEdges()) edges.push_back(EdgeOf(edge));
   }
 }
 
@@ -115,10 +115,10 @@ void RouteController::HandleNavigationResponseTask(const NavigationResponse& res
       response.getSegmentsChunkStartIndex() > 0) {
     if (!m_isRouteValid || m_routes.empty()) return;
     AppendSegmentsToRoute(m_routes[0], response.getRoutes(0));
-    if (response.getCompleted() || isUpdateDue()) UpdateRoutes({m_routes.data(), 1});
+    if (response.getCompleted() || IsUpdateDue()) UpdateRoutes({m_routes.data(), 1});
     return;
   }
-  clear();
+  Clear();
   m_isRouteValid = true;
   for (const Route& route : response.allRoutes()) {
     if (!route.hasRouteId()) continue;
@@ -134,7 +134,7 @@ void RouteController::HandleAppendEdgesTask(const GetEdgesResponse& response) {
   if (route == m_routes.end() || !m_isRouteValid) return;
   std::map<std::string, MapEdge> edges;
   for (const Edge& edge : response.allEdges())
-    if (edge.hasEdgeId()) edges.emplace(edge.getEdgeId(), edgeOf(edge));
+    if (edge.hasEdgeId()) edges.emplace(edge.getEdgeId(), EdgeOf(edge));
 
   const uint64_t count = route->m_segments.size();
   const uint64_t end = uint64_t{static_cast<uint32_t>(response.getEndSegmentIndex())} + 1;
@@ -143,14 +143,14 @@ void RouteController::HandleAppendEdgesTask(const GetEdgesResponse& response) {
     for (MapEdge& slot : route->m_segments[index])
       if (const auto full = edges.find(slot.m_edgeId); full != edges.end()) slot = full->second;
 
-  if (end >= count || isUpdateDue()) {
+  if (end >= count || IsUpdateDue()) {
     UpdateRoutes({&*route, 1});
     log("HandleAppendEdgesTask notify map engine load route data finished");
   }
   log("HandleAppendEdgesTask end");
 }
 
-bool RouteController::isUpdateDue() const {
+bool RouteController::IsUpdateDue() const {
   return std::chrono::steady_clock::now() - m_lastUpdateTime > betweenPartialUpdates;
 }
 
@@ -159,16 +159,16 @@ void RouteController::UpdateRoutes(std::span<const MapRoute> routes) {
   std::string names;
   for (const MapRoute& route : routes) names += " " + route.m_routeId;
   log("[UpdateRoutes] name:" + names);
-  publish(routes);
+  Publish(routes);
   m_lastUpdateTime = std::chrono::steady_clock::now();
   log("UpdateRoute end");
   broadcast(NotifyMapEngineLoadRouteDataFinished());
 }
 
-void RouteController::publish(std::span<const MapRoute> routes) {
+void RouteController::Publish(std::span<const MapRoute> routes) {
   const auto support = OGLMapService::GetInstance()->GetMapClientSupport();
   if (!support) return;
-  IQzMapRouteProxyControl& proxy = support->routes();
+  IQzMapRouteProxyControl& proxy = support->Routes();
   for (const MapRoute& route : routes) {
     proxy.NewRoute(route.m_routeId, route.style, "default");
     for (const MapSegment& segment : route.m_segments) {
@@ -190,7 +190,7 @@ void RouteController::handle(const RoutePlanResponse& plan) {
   static constexpr Preview previews[] = {
       {0, "Unselected", "routeA"},   {0, "Selected", "routeABold"}, {1, "Unselected", "routeB"},
       {1, "Selected", "routeBBold"}, {2, "Unselected", "routeC"},   {2, "Selected", "routeCBold"}};
-  runNow([&] { showPreviews(plan, previews); });
+  RunNow([&] { ShowPreviews(plan, previews); });
   log("handle RoutePlanResponse");
 }
 
@@ -198,11 +198,11 @@ void RouteController::handle(const DeciRerouteResponse& reroute) {
   static constexpr Preview previews[] = {{0, "Decimated", "route"},
                                          {1, "", "trafficAlternateRoute"}};
   if (!reroute.hasRoutePlan()) return;
-  runNow([&] { showPreviews(reroute.getRoutePlan(), previews); });
+  RunNow([&] { ShowPreviews(reroute.getRoutePlan(), previews); });
   log("handle DeciRerouteResponse");
 }
 
-void RouteController::showPreviews(const RoutePlanResponse& plan,
+void RouteController::ShowPreviews(const RoutePlanResponse& plan,
                                    std::span<const Preview> previews) {
   size_t count = 0;
   for (const Preview& preview : previews) {
@@ -213,11 +213,11 @@ void RouteController::showPreviews(const RoutePlanResponse& plan,
       if (point.hasLatitude() && point.hasLongitude())
         shape.m_points.push_back({point.getLatitude(), point.getLongitude(), point.getAltitude()});
     const std::string name = summary.getRouteSummary().getRouteName() + preview.nameEnding;
-    std::erase_if(previews_, [&](const MapRoute& old) { return old.m_routeId == name; });
-    previews_.push_back({name, preview.style, {{std::move(shape)}}});
+    std::erase_if(m_previews, [&](const MapRoute& old) { return old.m_routeId == name; });
+    m_previews.push_back({name, preview.style, {{std::move(shape)}}});
     ++count;
   }
-  publish(std::span(previews_).last(std::min(count, previews_.size())));
+  Publish(std::span(m_previews).last(std::min(count, m_previews.size())));
 }
 
 }  // namespace Qz

@@ -62,31 +62,31 @@ class RouteController
   void handle(const Events::Internal::Reroute&) override;
   void handle(const DerUvo::Events::StopNavigationRequest&) override;
 
-  void post(std::function<void()> work);
+  void Post(std::function<void()> work);
   // What waits comes first.
-  void runNow(const std::function<void()>& work);
+  void RunNow(const std::function<void()>& work);
 
   // Under m_mutex.
   void HandleNavigationResponseTask(const Events::Internal::NavigationResponse& response);
   void HandleAppendEdgesTask(const Events::Internal::GetEdgesResponse& response);
-  void showPreviews(const Events::Internal::RoutePlanResponse& plan,
+  void ShowPreviews(const Events::Internal::RoutePlanResponse& plan,
                     std::span<const Preview> previews);
-  void clear();
-  bool isUpdateDue() const;
+  void Clear();
+  bool IsUpdateDue() const;
   void UpdateRoutes(std::span<const MapRoute> routes);
-  static void publish(std::span<const MapRoute> routes);
-  static MapEdge edgeOf(const Events::Internal::Edge& edge);
+  static void Publish(std::span<const MapRoute> routes);
+  static MapEdge EdgeOf(const Events::Internal::Edge& edge);
   static void AppendSegmentsToRoute(MapRoute& route, const Events::Internal::Route& source);
 
   std::shared_ptr<Foundation::TaskManager> m_taskManager;
 
   std::mutex m_mutex;  // guards the four that follow; before all other locks of the map
-  std::vector<MapRoute> m_routes, previews_;
+  std::vector<MapRoute> m_routes, m_previews;
   bool m_isRouteValid = false;  // from a new route until a reroute or the stop
   std::chrono::steady_clock::time_point m_lastUpdateTime;
 
-  std::mutex waitingLock_;  // guards the next
-  std::deque<std::function<void()>> waiting_;
+  std::mutex m_waitingLock;  // guards the next
+  std::deque<std::function<void()>> m_waiting;
 };
 
 }  // namespace Qz

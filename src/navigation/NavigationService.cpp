@@ -62,10 +62,10 @@ void NavigationService::Init(std::shared_ptr<Foundation::TaskManager> threadPool
   m_audioManager->Init(this);
   m_navAgent->Init(*this, navLogEnabled);
   m_locationProvider.Init([this](const NavLocation& fix) { m_navAgent->OnLocationUpdated(fix); });
-  trafficAlerts_ = std::make_unique<TrafficAlerts>(
-      *m_navAgent, std::bind_front(&NavigationService::runTask, this));
-  trafficSummary_ = std::make_unique<TrafficSummary>(*m_navAgent, *m_audioManager, *trafficAlerts_,
-                                                     session_.followedTrip());
+  m_trafficAlerts = std::make_unique<TrafficAlerts>(
+      *m_navAgent, std::bind_front(&NavigationService::RunTask, this));
+  m_trafficSummary = std::make_unique<TrafficSummary>(*m_navAgent, *m_audioManager,
+                                                      *m_trafficAlerts, m_session.followedTrip());
   joinBus();
   debug("Send Events::RegisterNetworkStatusUpdate true");
   broadcast(Public::RegisterNetworkStatusUpdate().setRegisterForUpdates(true));
@@ -75,19 +75,19 @@ void NavigationService::Init(std::shared_ptr<Foundation::TaskManager> threadPool
 NavigationService::~NavigationService() {
   leaveBus();
   m_locationProvider.Release();
-  trafficSummary_.reset();
-  trafficAlerts_.reset();
+  m_trafficSummary.reset();
+  m_trafficAlerts.reset();
   m_navAgent->Release();
 }
 
-void NavigationService::runTask(std::function<void()> function, uint32_t delayMs) {
+void NavigationService::RunTask(std::function<void()> function, uint32_t delayMs) {
   m_threadPool->RunTask(__FILE__, __LINE__,
                         Common::OwnableTask(std::move(function), weak_from_this()), delayMs,
                         Foundation::TaskPriority::Medium, false);
 }
 
 void NavigationService::UpdateSettingsFromNavParam(const Public::NavigationParameters& parameters) {
-  applyAudioSettings(parameters);
+  ApplyAudioSettings(parameters);
   const bool isPedestrian =
       parameters.getComputationMode() == Public::ROUTE_COMPUTATION_MODE_PEDESTRIAN;
   m_navAgent->SetIsPedestrian(isPedestrian);
@@ -99,7 +99,7 @@ void NavigationService::UpdateSettingsFromNavParam(const Public::NavigationParam
   m_speedLimitAlerter.SetAlertSetting(parameters.getSpeedLimitAlertEnabled());
 
   const auto isOn = [&](const char* key) { return m_featureController.IsFeatureAvailable(key); };
-  TrafficAlertsEngine& alerts = trafficAlerts_->engine();
+  TrafficAlertsEngine& alerts = m_trafficAlerts->Engine();
   alerts.m_trafficCameraEnabled =
       parameters.getTrafficCameraAlertEnabled() && isOn(Constants::FE_NAV_TRAFFIC_CAMERA);
   alerts.m_speedTrapEnabled =
@@ -109,7 +109,7 @@ void NavigationService::UpdateSettingsFromNavParam(const Public::NavigationParam
   logSettings(parameters);
 }
 
-void NavigationService::applyAudioSettings(const Public::NavigationParameters& parameters) {
+void NavigationService::ApplyAudioSettings(const Public::NavigationParameters& parameters) {
   const std::string& clips = parameters.getAudioFilePath();
   const std::string& rules = parameters.getAudioRuleFilePath();
   if (parameters.hasAudioFilePath() && !isFolder(clips))
@@ -124,7 +124,7 @@ void NavigationService::applyAudioSettings(const Public::NavigationParameters& p
 }
 
 void NavigationService::StartTrafficEngine(bool isStatic) {
-  TrafficAlertsEngine& alerts = trafficAlerts_->engine();
+  TrafficAlertsEngine& alerts = m_trafficAlerts->Engine();
   const bool isAvailable = m_featureController.IsFeatureAvailable(Constants::FE_TRAFFIC);
   const bool speaksTraffic = alerts.m_trafficEnabled;
   if (isAvailable && !isStatic &&
@@ -179,21 +179,21 @@ void NavigationService::handle(const Public::ApplicationLifecycletransitionReque
   debug("Receive Events::ApplicationLifecycletransitionRequest ", change.getTransition());
   switch (change.getTransition()) {
     case Public::ApplicationLifecycleTransition_ToBackground:
-      isInBackground_ = true;
+      m_isInBackground = true;
       // The worker may come to it only after the return to the foreground.
-      return runTask(
+      return RunTask(
           [this] {
             const std::lock_guard lock(m_routeResponseMutex);
-            if (isInBackground_) m_navAgent->GoBackground();
+            if (m_isInBackground) m_navAgent->GoBackground();
           },
           0);
     case Public::ApplicationLifecycleTransition_ToForeground: {
       const std::lock_guard lock(m_routeResponseMutex);
-      isInBackground_ = false;
+      m_isInBackground = false;
       return m_navAgent->GoForeground();
     }
     case Public::ApplicationLifecycleTransition_LowMemory:
-      return trafficAlerts_->engine().ReduceMemoryUsage();
+      return m_trafficAlerts->Engine().ReduceMemoryUsage();
     default:
       return;
   }

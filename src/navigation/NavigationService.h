@@ -111,9 +111,9 @@ class NavigationService final
   void handle(const Public::OnNetworkStatusChangedRequest& change) override;
   void handle(const Public::ApplicationLifecycletransitionRequest& change) override;
   void UpdateSettingsFromNavParam(const Public::NavigationParameters& parameters);
-  void applyAudioSettings(const Public::NavigationParameters& parameters);
+  void ApplyAudioSettings(const Public::NavigationParameters& parameters);
   void StartTrafficEngine(bool isStatic);
-  void runTask(std::function<void()> function, uint32_t delayMs);
+  void RunTask(std::function<void()> function, uint32_t delayMs);
 
   std::shared_ptr<Foundation::TaskManager> GetThreadPool() override { return m_threadPool; }
   std::shared_ptr<Guidance::AudioManager> GetAudioManager() override { return m_audioManager; }
@@ -121,10 +121,10 @@ class NavigationService final
   SpeedAlerts& GetSpeedLimitAlerter() override { return m_speedLimitAlerter; }
   SignalLog& GetTripSummaryLogger() override { return m_tripSummaryLogger; }
   bool GetOrigin(Public::PointOfInterest& place) override {
-    return session_.followedTrip().GetOrigin(place);
+    return m_session.followedTrip().GetOrigin(place);
   }
   void GetDestination(Public::PointOfInterest& place) override {
-    session_.followedTrip().GetDestination(place);
+    m_session.followedTrip().GetDestination(place);
   }
 
   // ---- RouteRequests.cpp: asking for routes
@@ -137,23 +137,23 @@ class NavigationService final
   void handle(const Public::CancelBetterRouteRequest&) override { ++m_betterRouteReqId; }
   bool RequestRerouting(const std::vector<NavLocation>& fixes, const Internal::Route& route,
                         bool onboardRoute, bool completeRoute) override;
-  bool IsStaticRoute() const { return session_.isStaticRoute(); }
-  static bool accept(bool isOpen, const char* name);
+  bool IsStaticRoute() const { return m_session.isStaticRoute(); }
+  static bool Accept(bool isOpen, const char* name);
   template <typename Question>
-  Question beginTrip(const OpenRequest& open);
-  Internal::NavigateUsingRoute usingRouteRequest(const std::string& routeName,
+  Question BeginTrip(const OpenRequest& open);
+  Internal::NavigateUsingRoute UsingRouteRequest(const std::string& routeName,
                                                  const OpenRequest& open);
-  void fetchForSummary(const std::string& routeName);
-  void reportGettingRoute(const Public::NavigationParameters& trip);
+  void FetchForSummary(const std::string& routeName);
+  void ReportGettingRoute(const Public::NavigationParameters& trip);
   // These two are false when there is no fix. The host's positions go before our own.
   template <typename Question>
-  bool addFixes(Question& question, const std::vector<Public::Position>& positions = {});
+  bool AddFixes(Question& question, const std::vector<Public::Position>& positions = {});
   template <typename Question>
-  bool addVehicle(Question& question);
+  bool AddVehicle(Question& question);
   template <typename Question>
-  void requestDynamic(Question question, const char* name);
+  void RequestDynamic(Question question, const char* name);
   template <typename Question>
-  void requestStatic(Question question, const char* name);
+  void RequestStatic(Question question, const char* name);
 
   // ---- RequestEnds.cpp: errors, cancels and stops
   void handle(const Internal::RoutePlanError& error) override;
@@ -169,15 +169,15 @@ class NavigationService final
   void handle(const Public::StopNavigationResponse& response) override;
   // Closes the request, if it still is open, and sends the error of its kind. Without a way back to
   // the route the drive ends.
-  void fail(const OpenRequest& request, std::optional<Public::NavigationErrorCode> code,
+  void Fail(const OpenRequest& request, std::optional<Public::NavigationErrorCode> code,
             const std::optional<std::string>& text = {}, const std::string& logDetail = {});
-  void sendError(const OpenRequest& request, std::optional<Public::NavigationErrorCode> code,
+  void SendError(const OpenRequest& request, std::optional<Public::NavigationErrorCode> code,
                  const std::optional<std::string>& text = {}, const std::string& logDetail = {});
   template <typename Error>
-  void forwardError(OpenRequests::Kinds kinds, const Error& error, const char* name);
+  void ForwardError(OpenRequests::Kinds kinds, const Error& error, const char* name);
   template <typename Cancel>
-  void withdraw(const Cancel& cancel, OpenRequest::Kind kind);
-  void endSession();
+  void Withdraw(const Cancel& cancel, OpenRequest::Kind kind);
+  void EndSession();
   void StopNavigation(bool stoppedByUser);
 
   // ---- RouteAnswers.cpp: what the data layer delivers
@@ -189,21 +189,21 @@ class NavigationService final
   bool IsRequestingEdges() override { return m_requestingEdges; }
   bool GetEdges(int32_t routeId, int32_t firstSegment, int32_t lastSegment) override;
   bool GetTiles(const int64_t* keys, int count) override;
-  Public::RouteSummary plannedRoute(const Public::RouteSummary& summary,
+  Public::RouteSummary PlannedRoute(const Public::RouteSummary& summary,
                                     const Public::NavigationParameters& trip);
-  void takeRoutes(RouteAnswer answer);
+  void TakeRoutes(RouteAnswer answer);
   // Queues work for the follower, which runs under m_routeResponseMutex unless the host has
   // stopped.
-  void handOver(std::function<void()> work);
+  void HandOver(std::function<void()> work);
   void HandleRouteResponseTask(const RouteAnswer& answer);
   void AppendEdgesTask(const Internal::GetEdgesResponse& answer);
-  void giveRoutes(const RouteAnswer& answer, bool isReroute);
+  void GiveRoutes(const RouteAnswer& answer, bool isReroute);
   void PlayNewRouteAudio();
-  void announceRoute(const OpenRequest& request, const Internal::NavigationResponse& response);
-  void confirmUsingRoute(const std::string& routeName, int32_t requestId);
-  int32_t metresOnRoute() const;
-  void startTrip(const std::string& routeId);
-  void endTrip(bool isAutomatic);
+  void AnnounceRoute(const OpenRequest& request, const Internal::NavigationResponse& response);
+  void ConfirmUsingRoute(const std::string& routeName, int32_t requestId);
+  int32_t MetresOnRoute() const;
+  void StartTrip(const std::string& routeId);
+  void EndTrip(bool isAutomatic);
 
   // ---- RouteReports.cpp: what the follower tells, and what is asked of it
   void handle(const Public::GuidanceRequest& request) override;
@@ -219,37 +219,37 @@ class NavigationService final
   void OnGuidanceError(const std::string& text) override;
   void TurnOnBacklight() override;
   void TurnOffBacklight() override;
-  Public::NavigationDeviation deviationToCurrentRoute() const;
-  Public::Location vehicleLocation();
+  Public::NavigationDeviation DeviationToCurrentRoute() const;
+  Public::Location VehicleLocation();
 
   // ---- The parts; each guards itself.
   std::shared_ptr<Foundation::TaskManager> m_threadPool;
   Misc::FeatureController m_featureController;
-  TripSession session_;  // parts of it are for the bus thread only
-  PendingTiles tiles_;
+  TripSession m_session;  // parts of it are for the bus thread only
+  PendingTiles m_tiles;
   NavLocationProvider m_locationProvider;
   SpeedLimitAlerter m_speedLimitAlerter;
   TripSummaryLogger m_tripSummaryLogger;
   const std::shared_ptr<Guidance::AudioManager> m_audioManager;
   const std::shared_ptr<NavAgent> m_navAgent;
-  std::unique_ptr<TrafficAlerts> trafficAlerts_;
-  std::unique_ptr<TrafficSummary> trafficSummary_;
+  std::unique_ptr<TrafficAlerts> m_trafficAlerts;
+  std::unique_ptr<TrafficSummary> m_trafficSummary;
 
   // ---- For the bus thread only.
-  NavSessionIds sessionIds_;
+  NavSessionIds m_sessionIds;
   bool m_networkLost = false;
   int32_t m_betterRouteReqId = 0;  // only an answer with this id counts
-  int ownStopResponses_ = 0;       // on their way over the bus
+  int m_ownStopResponses = 0;      // on their way over the bus
 
   // ---- Shared with the workers.
-  const std::shared_ptr<Foundation::SerialQueue> handOvers_ =
+  const std::shared_ptr<Foundation::SerialQueue> m_handOvers =
       std::make_shared<Foundation::SerialQueue>();
-  std::mutex m_routeResponseMutex;    // held by whoever starts or stops the follower
-  int32_t metresOnFormerRoutes_ = 0;  // of this trip; under that mutex
-  std::atomic<uint32_t> hostStops_ = 0;
+  std::mutex m_routeResponseMutex;     // held by whoever starts or stops the follower
+  int32_t m_metresOnFormerRoutes = 0;  // of this trip; under that mutex
+  std::atomic<uint32_t> m_hostStops = 0;
   std::atomic<int32_t> m_reroutedRouteId = -1;
   std::atomic<bool> m_requestingEdges = false;
-  std::atomic<bool> isInBackground_ = false;
+  std::atomic<bool> m_isInBackground = false;
 };
 
 }  // namespace Qz::Navigation

@@ -24,15 +24,15 @@ std::optional<std::string> textOf(const Error& error) {
 
 // ---- Errors
 
-void NavigationService::fail(const OpenRequest& request,
+void NavigationService::Fail(const OpenRequest& request,
                              std::optional<Public::NavigationErrorCode> code,
                              const std::optional<std::string>& text, const std::string& logDetail) {
-  session_.fail(request);
-  sendError(request, code, text, logDetail);
+  m_session.fail(request);
+  SendError(request, code, text, logDetail);
   if (request.kind == OpenRequest::Reroute) StopNavigation(false);
 }
 
-void NavigationService::sendError(const OpenRequest& request,
+void NavigationService::SendError(const OpenRequest& request,
                                   std::optional<Public::NavigationErrorCode> code,
                                   const std::optional<std::string>& text,
                                   const std::string& logDetail) {
@@ -60,36 +60,36 @@ void NavigationService::sendError(const OpenRequest& request,
 }
 
 template <typename Error>
-void NavigationService::forwardError(OpenRequests::Kinds kinds, const Error& error,
+void NavigationService::ForwardError(OpenRequests::Kinds kinds, const Error& error,
                                      const char* name) {
   debug("Receive Internal::", name, " requestId=", error.getRequestId());
-  const auto request = session_.requests().close(kinds, requestIdOf(error));
+  const auto request = m_session.requests().close(kinds, requestIdOf(error));
   if (!request) return ServiceLog::error("No matched request for the response: Internal::", name);
-  if (request->kind == OpenRequest::Summary) return fail(*request, Public::NavigationErrorCode_3);
-  fail(*request, codeOf(error), textOf(error));
+  if (request->kind == OpenRequest::Summary) return Fail(*request, Public::NavigationErrorCode_3);
+  Fail(*request, codeOf(error), textOf(error));
 }
 
 void NavigationService::handle(const Internal::RoutePlanError& error) {
-  forwardError({OpenRequest::RoutePlan}, error.getRoutePlanError(), "RoutePlanError");
+  ForwardError({OpenRequest::RoutePlan}, error.getRoutePlanError(), "RoutePlanError");
 }
 
 void NavigationService::handle(const Internal::StartNavigationError& error) {
-  forwardError({OpenRequest::StartNavigation}, error.getNavError(), "StartNavigationError");
+  ForwardError({OpenRequest::StartNavigation}, error.getNavError(), "StartNavigationError");
 }
 
 void NavigationService::handle(const Internal::NavigateUsingRouteError& error) {
-  forwardError({OpenRequest::UsingRoute, OpenRequest::Summary}, error.getUsingRouteError(),
+  ForwardError({OpenRequest::UsingRoute, OpenRequest::Summary}, error.getUsingRouteError(),
                "NavigateUsingRouteError");
 }
 
 void NavigationService::handle(const Internal::AvoidIncidentAheadError& error) {
-  forwardError({OpenRequest::AvoidIncident}, error.getNavError(), "AvoidIncidentAheadError");
+  ForwardError({OpenRequest::AvoidIncident}, error.getNavError(), "AvoidIncidentAheadError");
 }
 
 void NavigationService::handle(const Internal::NavigationDeviationError& error) {
   debug("Receive Internal::NavigationDeviationError");
-  if (const auto request = session_.requests().close({OpenRequest::Reroute}))
-    fail(*request, codeOf(error.getNavError()), textOf(error.getNavError()));
+  if (const auto request = m_session.requests().close({OpenRequest::Reroute}))
+    Fail(*request, codeOf(error.getNavError()), textOf(error.getNavError()));
   else
     ServiceLog::error("No matched request for the response: Internal:::NavigationDeviationError");
 }
@@ -98,31 +98,31 @@ void NavigationService::handle(const Internal::NavigationDeviationError& error) 
 
 // A cancel counts when it has an id, whichever that is, unless we sent it.
 template <typename Cancel>
-void NavigationService::withdraw(const Cancel& cancel, OpenRequest::Kind kind) {
-  if (session_.requests().isOurs(cancel.getRequestId())) return;
+void NavigationService::Withdraw(const Cancel& cancel, OpenRequest::Kind kind) {
+  if (m_session.requests().isOurs(cancel.getRequestId())) return;
   debug("Receive Client::", cancel.getClassName(),
         " requestId=", cancel.hasRequestId() ? std::to_string(cancel.getRequestId()) : "none");
   if (!cancel.hasRequestId()) return;
-  for (const OpenRequest& request : session_.cancel(kind)) {
+  for (const OpenRequest& request : m_session.cancel(kind)) {
     EventManager::EventMetadata seenByBus;  // so it isn't sent to the host
     if (request.id != request.hostId) broadcast(Cancel().setRequestId(request.id), seenByBus);
   }
 }
 
 void NavigationService::handle(const Public::CancelRoutePlanRequest& cancel) {
-  withdraw(cancel, OpenRequest::RoutePlan);
+  Withdraw(cancel, OpenRequest::RoutePlan);
 }
 
 void NavigationService::handle(const Public::CancelStartNavigationRequest& cancel) {
-  withdraw(cancel, OpenRequest::StartNavigation);
+  Withdraw(cancel, OpenRequest::StartNavigation);
 }
 
 void NavigationService::handle(const Public::CancelNavigateUsingRouteRequest& cancel) {
-  withdraw(cancel, OpenRequest::UsingRoute);
+  Withdraw(cancel, OpenRequest::UsingRoute);
 }
 
 void NavigationService::handle(const Public::CancelAvoidIncidentAheadRequest& cancel) {
-  withdraw(cancel, OpenRequest::AvoidIncident);
+  Withdraw(cancel, OpenRequest::AvoidIncident);
 }
 
 // ---- Stops
@@ -132,31 +132,31 @@ void NavigationService::handle(const Public::StopNavigationRequest&) {
   debug("Receive Client::StopNavigationRequest");
   {
     const std::lock_guard lock(m_routeResponseMutex);  // no route is announced after the response
-    ++hostStops_;
+    ++m_hostStops;
   }
-  session_.refuseRoutes();
-  ++ownStopResponses_;
+  m_session.refuseRoutes();
+  ++m_ownStopResponses;
   broadcast(Public::StopNavigationResponse());
   debug("Send Client::StopNavigationResponse");
-  endSession();
+  EndSession();
 }
 
 // A host may stop by sending the response itself.
 void NavigationService::handle(const Public::StopNavigationResponse&) {
   debug("Receive Client::StopNavigationResponse");
-  if (ownStopResponses_ > 0) {
-    --ownStopResponses_;
+  if (m_ownStopResponses > 0) {
+    --m_ownStopResponses;
     return;
   }
-  ++hostStops_;
-  endSession();
+  ++m_hostStops;
+  EndSession();
 }
 
-void NavigationService::endSession() {
+void NavigationService::EndSession() {
   StopNavigation(true);
-  sessionIds_.ClearNavSessionId();
+  m_sessionIds.ClearNavSessionId();
   m_navAgent->UpdateNavSessionId(NavSessionIds::none);
-  session_.setPlansNavSessionId(NavSessionIds::none);
+  m_session.setPlansNavSessionId(NavSessionIds::none);
 }
 
 void NavigationService::ClearMemory() {
@@ -167,14 +167,14 @@ void NavigationService::ClearMemory() {
 void NavigationService::StopNavigation(bool stoppedByUser) {
   {
     const std::lock_guard lock(m_routeResponseMutex);
-    endTrip(!stoppedByUser);
+    EndTrip(!stoppedByUser);
     m_navAgent->StopNavigation();
-    trafficAlerts_->engine().Stop();
+    m_trafficAlerts->Engine().Stop();
   }
-  const std::vector<OpenRequest> unanswered = session_.stop();
+  const std::vector<OpenRequest> unanswered = m_session.stop();
   if (!stoppedByUser)
     for (const OpenRequest& request : unanswered)
-      sendError(request, Public::NAVIGATION_ERROR_CODE_FAILED);
+      SendError(request, Public::NAVIGATION_ERROR_CODE_FAILED);
   m_requestingEdges = false;
 }
 

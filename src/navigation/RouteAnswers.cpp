@@ -79,18 +79,18 @@ Public::NavigationErrorCode errorOfStatus(OpenRequest::Kind kind, int32_t status
 
 void NavigationService::handle(const Internal::RoutePlanResponse& answer) {
   debug("Receive Internal::RoutePlanResponse requestId=", answer.getRequestId());
-  const auto request = session_.requests().close({OpenRequest::RoutePlan}, requestIdOf(answer));
+  const auto request = m_session.requests().close({OpenRequest::RoutePlan}, requestIdOf(answer));
   if (!request)
     return ServiceLog::error("No matched request for the response: Internal::RoutePlanResponse");
   if (answer.getStatus() != 0 || answer.routesCount() == 0)
-    return fail(*request, Public::NAVIGATION_ERROR_CODE_FAILED,
+    return Fail(*request, Public::NAVIGATION_ERROR_CODE_FAILED,
                 valueIf(answer.hasStatusString(), answer.getStatusString()),
                 ServiceLog::text(" status = ", answer.getStatus()));
 
-  session_.planned(*request, routeNamesOf(answer));
+  m_session.planned(*request, routeNamesOf(answer));
   if (answer.hasNavSessionId()) {
-    session_.setPlansNavSessionId(answer.getNavSessionId());
-    sessionIds_.AddNavSessionId(answer.getNavSessionId());
+    m_session.setPlansNavSessionId(answer.getNavSessionId());
+    m_sessionIds.AddNavSessionId(answer.getNavSessionId());
   }
   Public::RoutePlanResponse response;
   response.setStatus(success)
@@ -99,7 +99,7 @@ void NavigationService::handle(const Internal::RoutePlanResponse& answer) {
   std::string routes;
   for (const Internal::RouteSummary& route : answer.allRoutes()) {
     const Public::RouteSummary planned =
-        plannedRoute(route.getRouteSummary(), request->trip.parameters);
+        PlannedRoute(route.getRouteSummary(), request->trip.parameters);
     response.mutablePlan().appendRoutes(planned);
     routes += ServiceLog::text(" name = ", planned.getRouteName(),
                                ", segments = ", planned.turnCount(), "; ");
@@ -108,11 +108,11 @@ void NavigationService::handle(const Internal::RoutePlanResponse& answer) {
   broadcast(response);
 }
 
-Public::RouteSummary NavigationService::plannedRoute(const Public::RouteSummary& summary,
+Public::RouteSummary NavigationService::PlannedRoute(const Public::RouteSummary& summary,
                                                      const Public::NavigationParameters& trip) {
   Public::RouteSummary planned;
   planned.copyFrom(summary);
-  if (!trip.getIsStaticNavigation()) planned.addWaypoints().setLocation(vehicleLocation());
+  if (!trip.getIsStaticNavigation()) planned.addWaypoints().setLocation(VehicleLocation());
   for (const Public::PointOfInterest& place : trip.allWaypoints()) planned.appendWaypoints(place);
   moveTurnsOn(planned, listOf(summary.allTurn()), destinationOf(trip));
   return planned;
@@ -121,8 +121,8 @@ Public::RouteSummary NavigationService::plannedRoute(const Public::RouteSummary&
 void NavigationService::handle(const Internal::DeciRerouteResponse& answer) {
   if (answer.getReqId() != m_betterRouteReqId) return debug("mismatch requset id, ignore it");
   if (answer.hasNavSessionId()) {
-    session_.setFollowedNavSessionId(answer.getNavSessionId());
-    sessionIds_.AddNavSessionId(answer.getNavSessionId());
+    m_session.setFollowedNavSessionId(answer.getNavSessionId());
+    m_sessionIds.AddNavSessionId(answer.getNavSessionId());
   }
   const Internal::RoutePlanResponse plan = answer.getRoutePlan();
   if (answer.hasRoutePlan()) debug("CheckForBetterRoute: Got Routeplan And Check route");
@@ -134,14 +134,14 @@ void NavigationService::handle(const Internal::DeciRerouteResponse& answer) {
         Public::CheckForBetterRouteError().setError(Public::NAVIGATION_ERROR_CODE_NO_BETTER_ROUTE));
   }
   debug("CheckForBetterRoute: Get BetterRoute/Setting Start End");
-  session_.offered(routeNamesOf(plan));
+  m_session.offered(routeNamesOf(plan));
   Public::CheckForBetterRouteResponse response;
   for (const Internal::RouteSummary& route : plan.allRoutes()) {
     Public::RouteSummary summary;
     summary.copyFrom(route.getRouteSummary());
     summary.addWaypoints().setLocation(plan.getRoutes(0).getRoute(0));
     response.mutablePossibleRoutes().appendRoutes(
-        summary.appendWaypoints(session_.followedTrip().destination()));
+        summary.appendWaypoints(m_session.followedTrip().Destination()));
   }
   broadcast(response.setStatus(success));
 }
@@ -155,40 +155,40 @@ void NavigationService::handle(const Internal::NavigationResponse& response) {
   const bool hasFailed = status != 0 || lacksItsRoute(response);
   std::optional<OpenRequest> request;
   if (isNewRoute || hasFailed)
-    request = session_.requests().close(
+    request = m_session.requests().close(
         {OpenRequest::StartNavigation, OpenRequest::UsingRoute, OpenRequest::AvoidIncident,
          OpenRequest::Reroute, OpenRequest::Summary},
         requestIdOf(response));
 
-  if (hasFailed || !session_.wantsRoutes()) {
+  if (hasFailed || !m_session.wantsRoutes()) {
     if (request)
-      fail(*request, errorOfStatus(request->kind, status),
+      Fail(*request, errorOfStatus(request->kind, status),
            valueIf(response.hasStatusMessage(), response.getStatusMessage()),
            ServiceLog::text(" status = ", status));
-  } else if (request || !isNewRoute || !session_.requests().isAbandoned(response.getRequestId())) {
-    takeRoutes({.response = response, .request = request, .isNewRoute = isNewRoute});
+  } else if (request || !isNewRoute || !m_session.requests().isAbandoned(response.getRequestId())) {
+    TakeRoutes({.response = response, .request = request, .isNewRoute = isNewRoute});
   }
   debug("Receive Internal::NavigationResponse end");
 }
 
-void NavigationService::takeRoutes(RouteAnswer answer) {
+void NavigationService::TakeRoutes(RouteAnswer answer) {
   if (answer.response.hasNavSessionId()) {
     m_navAgent->UpdateNavSessionId(answer.response.getNavSessionId());
-    sessionIds_.AddNavSessionId(answer.response.getNavSessionId());
+    m_sessionIds.AddNavSessionId(answer.response.getNavSessionId());
   }
-  const TripSession::Followed followed = session_.follow(answer.request, answer.isNewRoute);
+  const TripSession::Followed followed = m_session.follow(answer.request, answer.isNewRoute);
   answer.isStatic = followed.isStatic;
   for (const OpenRequest& summary : followed.outdated)
-    sendError(summary, Public::NavigationErrorCode_3);
-  handOver([this, answer] { HandleRouteResponseTask(answer); });
+    SendError(summary, Public::NavigationErrorCode_3);
+  HandOver([this, answer] { HandleRouteResponseTask(answer); });
 }
 
-void NavigationService::handOver(std::function<void()> work) {
-  const auto unlessStopped = [this, work = std::move(work), stops = hostStops_.load()] {
+void NavigationService::HandOver(std::function<void()> work) {
+  const auto unlessStopped = [this, work = std::move(work), stops = m_hostStops.load()] {
     const std::lock_guard lock(m_routeResponseMutex);
-    if (stops == hostStops_) work();
+    if (stops == m_hostStops) work();
   };
-  handOvers_->post(Common::OwnableTask(unlessStopped, weak_from_this()));
+  m_handOvers->post(Common::OwnableTask(unlessStopped, weak_from_this()));
 }
 
 void NavigationService::HandleRouteResponseTask(const RouteAnswer& answer) {
@@ -199,25 +199,25 @@ void NavigationService::HandleRouteResponseTask(const RouteAnswer& answer) {
   if (answer.isNewRoute && !isReroute) {
     if (m_navAgent->GetNavigationMode() != NavigationMode::NoRoute)
       m_tripSummaryLogger.EndByDetour();
-    endTrip(false);
+    EndTrip(false);
   }
-  if (isReroute) metresOnFormerRoutes_ += metresOnRoute();
-  if (response.routesCount() > 0) giveRoutes(answer, isReroute);
+  if (isReroute) m_metresOnFormerRoutes += MetresOnRoute();
+  if (response.routesCount() > 0) GiveRoutes(answer, isReroute);
   if (response.hasGuidance()) {
     debug("Call to AddAudio()");
     m_navAgent->AddAudio(response.getGuidance());
   }
   if (response.beginningEdgesCount() > 0) debug("beginningEdges");
 
-  if (answer.request) announceRoute(*answer.request, response);
+  if (answer.request) AnnounceRoute(*answer.request, response);
   if (isReroute)
     m_tripSummaryLogger.IncreaseNewRouteDeviationCount();
   else if (answer.isNewRoute)
-    startTrip(response.getRoutes(0).getRouteId());
+    StartTrip(response.getRoutes(0).getRouteId());
   debug("HandleRouteResponseTask end");
 }
 
-void NavigationService::giveRoutes(const RouteAnswer& answer, bool isReroute) {
+void NavigationService::GiveRoutes(const RouteAnswer& answer, bool isReroute) {
   const Internal::NavigationResponse& response = answer.response;
   const std::vector<Internal::Route> routes = listOf(response.allRoutes());
   std::string ids;
@@ -247,7 +247,7 @@ void NavigationService::PlayNewRouteAudio() {
     m_audioManager->PlayNavigationAudio(newRouteClip, Guidance::PLAY_PRIORITY_HIGH);
 }
 
-void NavigationService::announceRoute(const OpenRequest& request,
+void NavigationService::AnnounceRoute(const OpenRequest& request,
                                       const Internal::NavigationResponse& response) {
   const std::string routeName = response.getRoutes(0).getRouteId();
   const auto confirm = [&](auto event, const char* name) {
@@ -263,10 +263,10 @@ void NavigationService::announceRoute(const OpenRequest& request,
     case OpenRequest::AvoidIncident:
       return confirm(Public::AvoidIncidentAheadResponse(), "AvoidIncidentAheadResponse");
     case OpenRequest::UsingRoute:
-      return confirmUsingRoute(routeName, request.hostId);
+      return ConfirmUsingRoute(routeName, request.hostId);
     case OpenRequest::Reroute: {
       NavAgentStatus status;
-      status.deviation = deviationToCurrentRoute();
+      status.deviation = DeviationToCurrentRoute();
       return UpdateNavigationStatus(std::move(status));
     }
     default:  // the follower sends the summary of each new route
@@ -274,7 +274,7 @@ void NavigationService::announceRoute(const OpenRequest& request,
   }
 }
 
-void NavigationService::confirmUsingRoute(const std::string& routeName, int32_t requestId) {
+void NavigationService::ConfirmUsingRoute(const std::string& routeName, int32_t requestId) {
   broadcast(
       Public::NavigateUsingRouteResponse().setStatus(success).setRouteName(routeName).setRequestId(
           requestId));
@@ -283,15 +283,15 @@ void NavigationService::confirmUsingRoute(const std::string& routeName, int32_t 
 
 // ---- The trip's entry in the usage log
 
-int32_t NavigationService::metresOnRoute() const {
+int32_t NavigationService::MetresOnRoute() const {
   const int32_t left = m_navAgent->GetDistanceToDestination();
   return left < 0 ? 0 : std::max(m_navAgent->GetCurrentRouteLength() - left, 0);
 }
 
-void NavigationService::startTrip(const std::string& routeId) {
-  metresOnFormerRoutes_ = 0;
+void NavigationService::StartTrip(const std::string& routeId) {
+  m_metresOnFormerRoutes = 0;
   const NavLocation start = m_locationProvider.GetRecentLocation();
-  const Public::Location destination = session_.followedTrip().destination().getLocation();
+  const Public::Location destination = m_session.followedTrip().Destination().getLocation();
   m_tripSummaryLogger.StartTrip({start.m_latitude, start.m_longitude},
                                 {destination.getLatitude(), destination.getLongitude()});
   Misc::MisLogRecorder& entry = m_tripSummaryLogger.m_recorder;
@@ -302,13 +302,13 @@ void NavigationService::startTrip(const std::string& routeId) {
   entry.RecordMISLog(Public::MISLogAttr_ResumeTrip, 0);
 }
 
-void NavigationService::endTrip(bool isAutomatic) {
+void NavigationService::EndTrip(bool isAutomatic) {
   Misc::MisLogRecorder& entry = m_tripSummaryLogger.m_recorder;
   if (m_tripSummaryLogger.TripStarted()) {
     const NavLocation end = m_locationProvider.GetRecentLocation();
     m_tripSummaryLogger.EndTrip({end.m_latitude, end.m_longitude}, m_navAgent->IsArrived(),
                                 isAutomatic, m_navAgent->GetDistanceToDestination(),
-                                metresOnFormerRoutes_ + metresOnRoute());
+                                m_metresOnFormerRoutes + MetresOnRoute());
     entry.RecordMISLog(Public::MISLogAttr_Timestamp, Common::Util::GetTimestampInMs());
     debug("Send Events::ReportMISLog");
     broadcast(Internal::ReportMISLog().setSendMISLog(*entry.BuildMISLogRequest()));
@@ -319,7 +319,7 @@ void NavigationService::endTrip(bool isAutomatic) {
 // ---- Edges, which are of no use while their route is being replaced, and tiles
 
 bool NavigationService::GetEdges(int32_t routeId, int32_t firstSegment, int32_t lastSegment) {
-  if (session_.requests().isOpen(OpenRequest::Reroute)) {
+  if (m_session.requests().isOpen(OpenRequest::Reroute)) {
     debug("GetEdges() ignore request as in rerouting");
     return false;
   }
@@ -339,15 +339,15 @@ bool NavigationService::GetEdges(int32_t routeId, int32_t firstSegment, int32_t 
 
 void NavigationService::handle(const Internal::GetEdgesResponse& answer) {
   debug("Receive Internal::GetEdgesResponse begin");
-  if (answer.getStatus() != 0 || !session_.wantsRoutes())
+  if (answer.getStatus() != 0 || !m_session.wantsRoutes())
     m_requestingEdges = false;
   else
-    handOver([this, answer] { AppendEdgesTask(answer); });
+    HandOver([this, answer] { AppendEdgesTask(answer); });
   debug("Receive Internal::GetEdgesResponse end");
 }
 
 void NavigationService::AppendEdgesTask(const Internal::GetEdgesResponse& answer) {
-  if (session_.requests().isOpen(OpenRequest::Reroute)) {
+  if (m_session.requests().isOpen(OpenRequest::Reroute)) {
     debug("handle() ignore response as in rerouting");
   } else {
     debug("AppendEdgesTask begin");
@@ -359,11 +359,11 @@ void NavigationService::AppendEdgesTask(const Internal::GetEdgesResponse& answer
 }
 
 bool NavigationService::GetTiles(const int64_t* keys, int count) {
-  return keys && count > 0 && tiles_.request({keys, static_cast<size_t>(count)});
+  return keys && count > 0 && m_tiles.request({keys, static_cast<size_t>(count)});
 }
 
 void NavigationService::handle(const Internal::MapTileResponse& answer) {
-  for (const Internal::TileData& data : tiles_.accept(answer))
+  for (const Internal::TileData& data : m_tiles.accept(answer))
     m_navAgent->AddTile(Internal::tileKey(data.tileId, answer.zoom), *data.tile, data.dataSet);
 }
 

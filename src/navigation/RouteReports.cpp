@@ -65,7 +65,7 @@ void addRouteLocations(Event& event, const std::vector<Point>& points) {
 void NavigationService::UpdateNavigationStatus(NavAgentStatus status) {
   if (auto& event = status.navigationStatus) {
     if (Public::PointOfInterest place;
-        !event->hasDestination() && session_.followedTrip().GetDestination(place))
+        !event->hasDestination() && m_session.followedTrip().GetDestination(place))
       event->setDestination(place);
     toFile("Send Client::NavigationStatus ", describe(*event));
     broadcast(*event);
@@ -97,14 +97,14 @@ void NavigationService::handle(const Internal::NotifyMapEngineLoadRouteDataFinis
   m_navAgent->UpdateRoute();
 }
 
-Public::NavigationDeviation NavigationService::deviationToCurrentRoute() const {
+Public::NavigationDeviation NavigationService::DeviationToCurrentRoute() const {
   Public::RouteSummary summary;
   m_navAgent->GetRouteSummary(summary);
   return Public::NavigationDeviation().setNewRoute(summary);
 }
 
 void NavigationService::OnCurrentRouteChanged(int32_t routeId, bool hadCurrentRoute) {
-  if (hadCurrentRoute) broadcast(deviationToCurrentRoute());
+  if (hadCurrentRoute) broadcast(DeviationToCurrentRoute());
   debug("OnCurrentRouteChanged() ", routeId, ",", hadCurrentRoute);
 }
 
@@ -147,7 +147,7 @@ void NavigationService::BroadcastGuidancePlayNotification(Public::VoiceGuidanceT
 
 // ---- The way ahead
 
-Public::Location NavigationService::vehicleLocation() {
+Public::Location NavigationService::VehicleLocation() {
   const NavLocation fix = m_locationProvider.GetRecentLocation();
   return Public::Location().setLatitude(fix.m_latitude).setLongitude(fix.m_longitude);
 }
@@ -163,9 +163,9 @@ void NavigationService::handle(const Internal::GetSearchAlongInfo& request) {
   addRouteLocations(info, points);
   info.setRouteIndex(index)
       .setSearchAlongRangeInMeters(range)
-      .setCurrentLocation(vehicleLocation())
+      .setCurrentLocation(VehicleLocation())
       .setRequestId(request.getRequestId());
-  if (session_.navSessionId() != NavSessionIds::none)
+  if (m_session.navSessionId() != NavSessionIds::none)
     info.setNavSessionId(m_navAgent->GetNavSessionId());
   broadcast(info);
   debug("Send Internal::SearchAlongInfo");

@@ -48,14 +48,14 @@ Question avoiding(const std::vector<std::string>& edgeIds) {
 
 // ---- What the requests share
 
-bool NavigationService::accept(bool isOpen, const char* name) {
+bool NavigationService::Accept(bool isOpen, const char* name) {
   if (isOpen) return true;
   ServiceLog::error("Previous request not finished for ", name);
   return false;
 }
 
 template <typename Question>
-Question NavigationService::beginTrip(const OpenRequest& open) {
+Question NavigationService::BeginTrip(const OpenRequest& open) {
   const Public::NavigationParameters& parameters = open.trip.parameters;
   UpdateSettingsFromNavParam(parameters);
   const float heading = fixOf(parameters.getRecentPositions(0)).m_heading;
@@ -69,7 +69,7 @@ Question NavigationService::beginTrip(const OpenRequest& open) {
 }
 
 template <typename Question>
-bool NavigationService::addFixes(Question& question,
+bool NavigationService::AddFixes(Question& question,
                                  const std::vector<Public::Position>& positions) {
   std::vector<NavLocation> fixes;
   for (const Public::Position& position : positions) fixes.push_back(fixOf(position));
@@ -79,17 +79,17 @@ bool NavigationService::addFixes(Question& question,
 }
 
 template <typename Question>
-bool NavigationService::addVehicle(Question& question) {
-  const TrafficAnchor at = FollowedRoute(*m_navAgent).position();
+bool NavigationService::AddVehicle(Question& question) {
+  const TrafficAnchor at = FollowedRoute(*m_navAgent).Position();
   at.writeTo(question);
   question.setPointIndex(at.point)
       .setOffset(at.offset)
       .setLastKnownHeading(m_locationProvider.GetLastKnownHeading())
-      .setRouteStyle(session_.followedTrip().get().getComputationMode());
-  return addFixes(question);
+      .setRouteStyle(m_session.followedTrip().Get().getComputationMode());
+  return AddFixes(question);
 }
 
-void NavigationService::reportGettingRoute(const Public::NavigationParameters& trip) {
+void NavigationService::ReportGettingRoute(const Public::NavigationParameters& trip) {
   NavAgentStatus status;
   auto& event = status.navigationStatus.emplace();
   event.setStatus(Public::NAVIGATION_ROUTE_STATUS_CODE_GETTING_ROUTE);
@@ -104,12 +104,12 @@ void NavigationService::handle(const Public::RoutePlanRequest& request) {
   const Public::NavigationParameters parameters = request.getNav();
   debug("Receive Client::RoutePlanRequest requestId=", open.id,
         " isStatic=", parameters.getIsStaticNavigation(), describePositions(parameters));
-  if (!accept(session_.begin(open, parameters), "Client::RoutePlanRequest")) return;
+  if (!Accept(m_session.begin(open, parameters), "Client::RoutePlanRequest")) return;
 
-  auto plan = beginTrip<Internal::GetRoutePlan>(open);
+  auto plan = BeginTrip<Internal::GetRoutePlan>(open);
   if (!IsStaticRoute()) {
-    if (!addFixes(plan, listOf(parameters.allRecentPositions()))) return fail(open, originUnknown);
-    if (parameters.waypointsCount() == 0) return fail(open, Public::NAVIGATION_ERROR_CODE_FAILED);
+    if (!AddFixes(plan, listOf(parameters.allRecentPositions()))) return Fail(open, originUnknown);
+    if (parameters.waypointsCount() == 0) return Fail(open, Public::NAVIGATION_ERROR_CODE_FAILED);
   }
   debug("Send Internal::GetRoutePlan",
         ServiceLog::textIf(plan.locationsCount() > 0, " location: ",
@@ -124,21 +124,21 @@ void NavigationService::handle(const Public::StartNavigationRequest& request) {
   debug("Receive Client::StartNavigationRequest requestId=", open.id,
         " isStatic=", parameters.getIsStaticNavigation(),
         " routestyle=", parameters.getComputationMode(), describePositions(parameters));
-  if (!accept(session_.begin(open, parameters), "Client::StartNavigationRequest")) return;
+  if (!Accept(m_session.begin(open, parameters), "Client::StartNavigationRequest")) return;
 
-  auto start = beginTrip<Internal::StartNavigation>(open);
-  reportGettingRoute(open.trip.parameters);
-  if (!IsStaticRoute() && !addFixes(start, listOf(parameters.allRecentPositions())))
-    return fail(open, originUnknown);
+  auto start = BeginTrip<Internal::StartNavigation>(open);
+  ReportGettingRoute(open.trip.parameters);
+  if (!IsStaticRoute() && !AddFixes(start, listOf(parameters.allRecentPositions())))
+    return Fail(open, originUnknown);
   broadcast(start);
   debug("Send Internal::StartNavigation");
 }
 
 // ---- A route of the plan
 
-Internal::NavigateUsingRoute NavigationService::usingRouteRequest(const std::string& routeName,
+Internal::NavigateUsingRoute NavigationService::UsingRouteRequest(const std::string& routeName,
                                                                   const OpenRequest& open) {
-  reportGettingRoute(open.trip.parameters);
+  ReportGettingRoute(open.trip.parameters);
   Internal::NavigateUsingRoute question;
   question.setPathId(routeName)
       .setRequestId(open.id)
@@ -153,18 +153,18 @@ void NavigationService::handle(const Public::NavigateUsingRouteRequest& request)
   debug("Receive Client::NavigateUsingRouteRequest requestId=", open.id);
   const std::string& name = request.getRouteName();
   const int32_t routeId = routeIdOfName(name);
-  if (session_.isDriving() && FollowedRoute(*m_navAgent).id() == routeId &&
-      !session_.requests().isOpen(open.kind))
-    return confirmUsingRoute(name, open.hostId);
-  if (!accept(session_.choose(open, name, m_navAgent->IsRouteRetreived(routeId)),
+  if (m_session.isDriving() && FollowedRoute(*m_navAgent).Id() == routeId &&
+      !m_session.requests().isOpen(open.kind))
+    return ConfirmUsingRoute(name, open.hostId);
+  if (!Accept(m_session.choose(open, name, m_navAgent->IsRouteRetreived(routeId)),
               "Client::NavigateUsingRouteRequest"))
     return;
 
-  auto question = usingRouteRequest(name, open);
+  auto question = UsingRouteRequest(name, open);
   question.setAcceptNewRoute(request.getAcceptNewRoute());
   const bool isStatic = open.trip.parameters.getIsStaticNavigation();
-  if (!isStatic && !addFixes(question, listOf(request.allRecentPositions())))
-    return fail(open, originUnknown);
+  if (!isStatic && !AddFixes(question, listOf(request.allRecentPositions())))
+    return Fail(open, originUnknown);
   broadcast(question);
   debug("Send Internal::NavigateUsingRoute", isStatic ? " for static navigation" : "");
 }
@@ -176,11 +176,11 @@ void NavigationService::handle(const Public::RouteSummaryRequest& request) {
     const std::string& name = request.getRouteName();
     if (m_navAgent->IsRouteRetreived(routeIdOfName(name))) {
       routeId = routeIdOfName(name);
-    } else if (session_.isDriving()) {  // the follower would leave its route for that one
+    } else if (m_session.isDriving()) {  // the follower would leave its route for that one
       broadcast(Public::RouteSummaryError().setError(Public::NavigationErrorCode_3));
       return debug("Send Client::RouteSummaryError as another route is driven");
-    } else if (session_.hasPlan()) {
-      return fetchForSummary(name);
+    } else if (m_session.hasPlan()) {
+      return FetchForSummary(name);
     }
   }
   Public::RouteSummary summary;
@@ -189,17 +189,17 @@ void NavigationService::handle(const Public::RouteSummaryRequest& request) {
 }
 
 // As a static route from where the vehicle is. The follower sends the summary when it has it.
-void NavigationService::fetchForSummary(const std::string& routeName) {
+void NavigationService::FetchForSummary(const std::string& routeName) {
   OpenRequest open{OpenRequest::Summary};
-  session_.look(open, routeName);
+  m_session.look(open, routeName);
   const Public::NavigationParameters& planned = open.trip.parameters;
   Public::NavigationParameters parameters;
   parameters.copyFrom(planned);
   parameters.setIsStaticNavigation(true).clearWaypoints();
-  parameters.addWaypoints().setLocation(vehicleLocation());
+  parameters.addWaypoints().setLocation(VehicleLocation());
   for (const Public::PointOfInterest& place : planned.allWaypoints())
     parameters.appendWaypoints(place);
-  broadcast(usingRouteRequest(routeName, open).setNav(parameters));
+  broadcast(UsingRouteRequest(routeName, open).setNav(parameters));
   debug("Send Internal::NavigateUsingRoute for static navigation");
 }
 
@@ -208,8 +208,8 @@ void NavigationService::fetchForSummary(const std::string& routeName) {
 bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
                                          const Internal::Route& route, bool onboardRoute,
                                          bool completeRoute) {
-  const Public::NavigationParameters trip = session_.followedTrip().get();
-  reportGettingRoute(trip);
+  const Public::NavigationParameters trip = m_session.followedTrip().Get();
+  ReportGettingRoute(trip);
   const int32_t routeId = routeIdOfName(route.getRouteId());
   Internal::Reroute reroute;
   reroute.setRouteId(std::to_string(routeId))
@@ -222,7 +222,7 @@ bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
   addLocations(reroute, fixes);
   m_reroutedRouteId = routeId;
   OpenRequest open{OpenRequest::Reroute};
-  session_.requests().open(open);  // the follower may ask again before the answer
+  m_session.requests().open(open);  // the follower may ask again before the answer
   broadcast(reroute);
   debug("Send Internal::Reroute");
   return true;
@@ -231,17 +231,17 @@ bool NavigationService::RequestRerouting(const std::vector<NavLocation>& fixes,
 void NavigationService::handle(const Public::AvoidIncidentAheadRequest& request) {
   OpenRequest open{OpenRequest::AvoidIncident, request.getRequestId()};
   debug("Receive Events::AvoidIncidentAheadRequest requestId=", open.id);
-  if (!accept(session_.requests().open(open), "Events::AvoidIncidentAheadRequest")) return;
+  if (!Accept(m_session.requests().open(open), "Events::AvoidIncidentAheadRequest")) return;
   Internal::AvoidIncidentAhead question;
-  if (!addVehicle(question))
-    return fail(open, Public::NAVIGATION_ERROR_CODE_FAILED, {}, " due to no GPS.");
+  if (!AddVehicle(question))
+    return Fail(open, Public::NAVIGATION_ERROR_CODE_FAILED, {}, " due to no GPS.");
   broadcast(question.setRequestId(open.id));
   debug("Send Internal::AvoidIncidentAhead id = ", open.id);
 }
 
 template <typename Question>
-void NavigationService::requestDynamic(Question question, const char* name) {
-  if (!addVehicle(question)) {
+void NavigationService::RequestDynamic(Question question, const char* name) {
+  if (!AddVehicle(question)) {
     broadcast(Public::CheckForBetterRouteError().setError(Public::NAVIGATION_ERROR_CODE_FAILED));
     return debug("Send Client::CheckForBetterRouteError due to no GPS.");
   }
@@ -250,15 +250,15 @@ void NavigationService::requestDynamic(Question question, const char* name) {
 }
 
 template <typename Question>
-void NavigationService::requestStatic(Question question, const char* name) {
+void NavigationService::RequestStatic(Question question, const char* name) {
   Public::PointOfInterest origin;
-  if (!session_.followedTrip().GetOrigin(origin)) {
+  if (!m_session.followedTrip().GetOrigin(origin)) {
     Public::RouteSummary summary;
     m_navAgent->GetRouteSummary(summary);
     origin = summary.getWaypoints(0);
   }
   debug("Send ", name, " request");
-  broadcast(question.setRouteStyle(session_.followedTrip().get().getComputationMode())
+  broadcast(question.setRouteStyle(m_session.followedTrip().Get().getComputationMode())
                 .setOrig(origin)
                 .setNavSessionId(m_navAgent->GetNavSessionId())
                 .setReqId(m_betterRouteReqId));
@@ -266,16 +266,16 @@ void NavigationService::requestStatic(Question question, const char* name) {
 
 void NavigationService::handle(const Public::CheckForBetterRouteRequest& request) {
   ++m_betterRouteReqId;
-  const bool isStatic = !session_.isDriving() && IsStaticRoute();
+  const bool isStatic = !m_session.isDriving() && IsStaticRoute();
   if (request.segmentsToAvoidCount() == 0) {
-    if (isStatic) return requestStatic(Internal::StaticMinimizeDelay(), "StaticMinimizeDelay");
-    return requestDynamic(Internal::DynamicMinimizeDelay(), "DynamicMinimizeDelay");
+    if (isStatic) return RequestStatic(Internal::StaticMinimizeDelay(), "StaticMinimizeDelay");
+    return RequestDynamic(Internal::DynamicMinimizeDelay(), "DynamicMinimizeDelay");
   }
-  const std::vector<std::string> edgeIds = trafficSummary_->edgeIdsOf(request);
+  const std::vector<std::string> edgeIds = m_trafficSummary->edgeIdsOf(request);
   if (isStatic)
-    requestStatic(avoiding<Internal::StaticAvoidSegment>(edgeIds), "StaticAvoidSegment");
+    RequestStatic(avoiding<Internal::StaticAvoidSegment>(edgeIds), "StaticAvoidSegment");
   else
-    requestDynamic(avoiding<Internal::DynamicAvoidSegment>(edgeIds), "DynamicAvoidSegment");
+    RequestDynamic(avoiding<Internal::DynamicAvoidSegment>(edgeIds), "DynamicAvoidSegment");
 }
 
 }  // namespace Qz::Navigation

@@ -51,7 +51,7 @@ bool LocalAdapter::Init(const std::string& dataRoot,
 
 bool LocalAdapter::InitializeImpl() {
   const std::lock_guard starting(startLock_);
-  if (const auto engine = available(); engine && engine->isCurrent()) return true;
+  if (const auto engine = Available(); engine && engine->isCurrent()) return true;
 
   std::unique_lock lock(lock_);
   const std::shared_ptr<RunningEngine> former = std::exchange(running_, nullptr);
@@ -73,13 +73,13 @@ bool LocalAdapter::InitializeImpl() {
   return true;
 }
 
-std::shared_ptr<RunningEngine> LocalAdapter::running() const {
+std::shared_ptr<RunningEngine> LocalAdapter::Running() const {
   const std::lock_guard lock(lock_);
   return running_;
 }
 
-std::shared_ptr<RunningEngine> LocalAdapter::available() const {
-  return hasMap() ? running() : nullptr;
+std::shared_ptr<RunningEngine> LocalAdapter::Available() const {
+  return hasMap() ? Running() : nullptr;
 }
 
 // ---- Small services
@@ -89,7 +89,7 @@ std::string LocalAdapter::GetMicroDataFormatVersion() const {
 }
 
 std::string LocalAdapter::GetDataSetForTraffic() const {
-  const auto engine = running();
+  const auto engine = Running();
   return engine ? engine->tileStore->dataSet : std::string();
 }
 
@@ -115,7 +115,7 @@ void LocalAdapter::SendMisLog(Public::MISLogType type) {
 
 void LocalAdapter::CancelDataServiceAdapterReq(int id) {
   std::string text = "cancel map tile request :: event id = " + std::to_string(id);
-  if (const auto engine = running())
+  if (const auto engine = Running())
     for (const auto& executor : engine->executors) {
       executor->CancelRequest(id);
       text += " :: request is canceled";
@@ -124,19 +124,19 @@ void LocalAdapter::CancelDataServiceAdapterReq(int id) {
 }
 
 void LocalAdapter::PauseMapService() {
-  if (const auto engine = running()) engine->mapExecutor->Pause();
+  if (const auto engine = Running()) engine->mapExecutor->Pause();
 }
 
 void LocalAdapter::ResumeMapService() {
-  if (const auto engine = running()) engine->mapExecutor->Resume();
+  if (const auto engine = Running()) engine->mapExecutor->Resume();
 }
 
 void LocalAdapter::CancelMapServiceReq(int id) {
-  if (const auto engine = running()) engine->mapExecutor->CancelRequest(id);
+  if (const auto engine = Running()) engine->mapExecutor->CancelRequest(id);
 }
 
 void LocalAdapter::CancelAllMapServiceReq() {
-  if (const auto engine = running()) engine->mapExecutor->CancelAllRequest();
+  if (const auto engine = Running()) engine->mapExecutor->CancelAllRequest();
 }
 
 }  // namespace Qz::Onboard

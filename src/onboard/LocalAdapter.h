@@ -46,7 +46,7 @@ class LocalAdapter {
   // Whether the engine runs; true when the start was only posted.
   bool Init(const std::string& dataRoot, std::shared_ptr<Foundation::TaskManager> taskManager,
             bool isAsynchronous);
-  bool IsAdapterAvailable() const { return available() != nullptr; }
+  bool IsAdapterAvailable() const { return Available() != nullptr; }
 
   std::string GetMicroDataFormatVersion() const;
   // The name that its tiles bear; empty while the engine does not run.
@@ -76,8 +76,8 @@ class LocalAdapter {
 
   bool InitializeImpl();
   // Both are empty before the first start and during each; the second also without a map.
-  std::shared_ptr<RunningEngine> running() const;
-  std::shared_ptr<RunningEngine> available() const;
+  std::shared_ptr<RunningEngine> Running() const;
+  std::shared_ptr<RunningEngine> Available() const;
   static void SendMisLog(Public::MISLogType type);
 
   // LocalAdapterRequests.cpp
@@ -97,9 +97,9 @@ class LocalAdapter {
   void SendRequestToMicro(const Request<Public::CancelNavigateUsingRouteRequest>& request);
   // The engine, or nothing after the request's refusal.
   template <typename Event>
-  std::shared_ptr<RunningEngine> admit(const Request<Event>& request) const;
+  std::shared_ptr<RunningEngine> Admit(const Request<Event>& request) const;
   template <typename Cancel>
-  void cancelRouteRequest(const Cancel& event);
+  void CancelRouteRequest(const Cancel& event);
 
   UnusableMapRemover mapRemover_;
   std::once_flag tileCacheMade_;

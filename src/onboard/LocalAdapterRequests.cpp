@@ -13,7 +13,7 @@ template <typename Kind, typename... Arguments>
 void DispatchRequest(RunningEngine& engine, LocalAdapter::ServiceType type,
                      Arguments&... arguments) {
   const auto request = std::make_shared<Kind>(arguments...);
-  if (!engine.executors[type]->HandleRequest(request)) request->refuse();
+  if (!engine.executors[type]->HandleRequest(request)) request->Refuse();
 }
 
 template <typename Kind, typename Event>
@@ -29,8 +29,8 @@ bool isA(const AbstractRequest& request) {
 }  // namespace
 
 template <typename Event>
-std::shared_ptr<RunningEngine> LocalAdapter::admit(const Request<Event>& request) const {
-  auto engine = available();
+std::shared_ptr<RunningEngine> LocalAdapter::Admit(const Request<Event>& request) const {
+  auto engine = Available();
   if (!engine) request.fail(refusalOf(request.event));
   return engine;
 }
@@ -38,9 +38,9 @@ std::shared_ptr<RunningEngine> LocalAdapter::admit(const Request<Event>& request
 // ---- Routes
 
 void LocalAdapter::SendRequestToMicro(const Request<GetRoutePlan>& request) {
-  const auto engine = admit(request);
+  const auto engine = Admit(request);
   if (!engine) return;
-  engine->executors[SERVICE_ROUTING]->makeWay(isA<MicroRoutePlanRequest>);
+  engine->executors[SERVICE_ROUTING]->MakeWay(isA<MicroRoutePlanRequest>);
   if (const auto trip = request.event.getNav(); request.event.hasNav())
     SendMisLog(trip.getIsStaticNavigation() && trip.waypointsCount() > 0
                    ? Public::MISLogType_OnboardStaticRoutePlan
@@ -49,55 +49,55 @@ void LocalAdapter::SendRequestToMicro(const Request<GetRoutePlan>& request) {
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<StartNavigation>& request) {
-  if (const auto engine = admit(request)) dispatchRoute<MicroRoutingRequest>(*engine, request);
+  if (const auto engine = Admit(request)) dispatchRoute<MicroRoutingRequest>(*engine, request);
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<NavigateUsingRoute>& request) {
-  if (const auto engine = admit(request)) dispatchRoute<MicroUsingRouteRequest>(*engine, request);
+  if (const auto engine = Admit(request)) dispatchRoute<MicroUsingRouteRequest>(*engine, request);
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<Reroute>& request) {
-  const auto engine = admit(request);
+  const auto engine = Admit(request);
   if (!engine) return;
   SendMisLog(Public::MISLogType_OnboardReroute);
-  engine->executors[SERVICE_ROUTING]->makeWay(isA<MicroRerouteRequest>);
+  engine->executors[SERVICE_ROUTING]->MakeWay(isA<MicroRerouteRequest>);
   dispatchRoute<MicroRerouteRequest>(*engine, request);
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<GetEta>& request) {
-  if (const auto engine = admit(request)) dispatchRoute<MicroEtaRequest>(*engine, request);
+  if (const auto engine = Admit(request)) dispatchRoute<MicroEtaRequest>(*engine, request);
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<Public::StopNavigationRequest>&) {
-  if (const auto engine = running())
-    engine->executors[SERVICE_ROUTING]->makeWay(std::not_fn(isA<MicroEtaRequest>));
+  if (const auto engine = Running())
+    engine->executors[SERVICE_ROUTING]->MakeWay(std::not_fn(isA<MicroEtaRequest>));
 }
 
 // Whatever kind of route request has that id. Reroutes have 0, and only a stop ends them.
 template <typename Cancel>
-void LocalAdapter::cancelRouteRequest(const Cancel& event) {
-  if (const auto engine = running(); engine && event.getRequestId() != 0)
+void LocalAdapter::CancelRouteRequest(const Cancel& event) {
+  if (const auto engine = Running(); engine && event.getRequestId() != 0)
     engine->executors[SERVICE_ROUTING]->CancelRequest(event.getRequestId());
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<Public::CancelRoutePlanRequest>& request) {
-  cancelRouteRequest(request.event);
+  CancelRouteRequest(request.event);
 }
 
 void LocalAdapter::SendRequestToMicro(
     const Request<Public::CancelStartNavigationRequest>& request) {
-  cancelRouteRequest(request.event);
+  CancelRouteRequest(request.event);
 }
 
 void LocalAdapter::SendRequestToMicro(
     const Request<Public::CancelNavigateUsingRouteRequest>& request) {
-  cancelRouteRequest(request.event);
+  CancelRouteRequest(request.event);
 }
 
 // ---- Places
 
 void LocalAdapter::SendRequestToMicro(const Request<SearchPoi>& request) {
-  const auto engine = admit(request);
+  const auto engine = Admit(request);
   if (!engine) return;
   MicroServicePoiQuery& service = engine->services.poiQuery;
   const Public::PoiSearchRequest search = request.event.getPoiSearch();
@@ -117,7 +117,7 @@ void LocalAdapter::SendRequestToMicro(const Request<SearchPoi>& request) {
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<AutocompleteAddress>& request) {
-  const auto engine = request.event.hasReq() ? admit(request) : nullptr;
+  const auto engine = request.event.hasReq() ? Admit(request) : nullptr;
   if (!engine) return;
   SendMisLog(Public::MISLogType_OnboardAddressCompletion);
   DispatchRequest<MicroValidateAddressRequest>(*engine, SERVICE_GEOCODING, request,
@@ -125,7 +125,7 @@ void LocalAdapter::SendRequestToMicro(const Request<AutocompleteAddress>& reques
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<ReverseGeocodeRequest>& request) {
-  if (const auto engine = admit(request))
+  if (const auto engine = Admit(request))
     DispatchRequest<MicroRGCRequest>(*engine, SERVICE_GEOCODING, request, engine->services.rgc);
 }
 
@@ -133,7 +133,7 @@ void LocalAdapter::SendRequestToMicro(const Request<ReverseGeocodeRequest>& requ
 
 void LocalAdapter::SendRequestToMicro(const Request<GetMapTile>& request) {
   log("SendRequestToMicro: GetMapTile.");
-  if (const auto engine = admit(request); engine && !request.event.tileIds.empty())
+  if (const auto engine = Admit(request); engine && !request.event.tileIds.empty())
     DispatchRequest<MicroV20MapRequest>(*engine, SERVICE_MAP, request, engine->services.vectorMap,
                                         *engine->tileStore);
 }
@@ -142,7 +142,7 @@ void LocalAdapter::SendRequestToMicro(const Request<CancelMapTile>& request) {
   MicroV20MapRequest::TileKeys keys;
   for (const long long tileId : request.event.tileIds)
     keys.insert(tileKey(tileId, request.event.zoom));
-  if (const auto engine = running()) engine->mapExecutor->CancelMapTileRequests(keys);
+  if (const auto engine = Running()) engine->mapExecutor->CancelMapTileRequests(keys);
 }
 
 }  // namespace Qz::Onboard

@@ -8,7 +8,7 @@ namespace {
 using micro::ServiceManager;
 
 uint32_t generationOfOpenMap() {
-  return ServiceManager::GetInstance()->GetProxy()->dataGeneration();
+  return ServiceManager::GetInstance()->GetProxy()->DataGeneration();
 }
 
 }  // namespace
@@ -31,8 +31,8 @@ RunningEngine::RunningEngine(const std::string& folder,
 bool RunningEngine::isCurrent() const { return dataGeneration == generationOfOpenMap(); }
 
 void RunningEngine::retire() {
-  for (const auto& executor : executors) executor->retire();
-  tileStore->close();
+  for (const auto& executor : executors) executor->Retire();
+  tileStore->Close();
 }
 
 }  // namespace Qz::Onboard

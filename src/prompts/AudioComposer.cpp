@@ -42,9 +42,9 @@ void AudioComposer::SetDistanceUnit(std::int32_t unit) {
 Clips AudioComposer::CreatePrompt(const NavAudioComposeParam& param, bool roundDistance) const {
   if (const auto prompt = serverPrompt(param)) {
     log("CreatePrompt() return pure server driven audios.");
-    return CheckDistanceNode(atDistance(param.distance, roundDistance), prompt);
+    return CheckDistanceNode(AtDistance(param.distance, roundDistance), prompt);
   }
-  if (param.audioType != Kind::ADI) return wordManeuver(param, roundDistance);
+  if (param.audioType != Kind::ADI) return WordManeuver(param, roundDistance);
   if (!param.dataAudio) {
     log("CreatePrompt() return empty vector for no segment for ADI.");
     return {};
@@ -57,19 +57,19 @@ Clips AudioComposer::CheckDistanceNode(const RuleParameter& rp,
   Clips clips;
   for (const auto& clip : FlattenSequence(source)) {
     const Clips spoken =
-        clip->audioId == distancePlaceholder ? word(RuleParameter::Distance, rp) : Clips{clip};
+        clip->audioId == distancePlaceholder ? Word(RuleParameter::Distance, rp) : Clips{clip};
     clips.insert(clips.end(), spoken.begin(), spoken.end());
   }
   return clips;
 }
 
-Clips AudioComposer::wordManeuver(const NavAudioComposeParam& param, bool roundDistance) const {
+Clips AudioComposer::WordManeuver(const NavAudioComposeParam& param, bool roundDistance) const {
   const bool isAction = param.audioType == Kind::ACTION;
   if (!isAction && param.distance <= 1) {
     log("CreatePrompt() return empty vector for distance too small.");
     return {};
   }
-  RuleParameter rp = atDistance(param.distance, roundDistance);
+  RuleParameter rp = AtDistance(param.distance, roundDistance);
   rp.turnType = turnCode(param.turnType);
   rp.exitNumber = param.exitNumber;
   rp.exitLetter = param.exitLetter;
@@ -86,15 +86,15 @@ Clips AudioComposer::wordManeuver(const NavAudioComposeParam& param, bool roundD
     rp.dataAudio = param.destinationAudio;
     rp.destinationPrompt = true;
   } else {
-    rp.dataAudio = ifAvailable(param.nextDataAudio);
-    rp.nextDataAudio = ifAvailable(param.secondNextDataAudio);
+    rp.dataAudio = IfAvailable(param.nextDataAudio);
+    rp.nextDataAudio = IfAvailable(param.secondNextDataAudio);
   }
-  return word(isAction ? RuleParameter::NavAction : RuleParameter::NavInfo, rp,
+  return Word(isAction ? RuleParameter::NavAction : RuleParameter::NavInfo, rp,
               "CreatePrompt() return empty vector for no rule.");
 }
 
 // Half a name is worse than none.
-std::shared_ptr<AudioDataNode> AudioComposer::ifAvailable(
+std::shared_ptr<AudioDataNode> AudioComposer::IfAvailable(
     const std::shared_ptr<AudioDataNode>& name) const {
   if (!name) return nullptr;
   for (const auto& child : name->children)
@@ -107,26 +107,26 @@ Clips AudioComposer::CreateAdiPrompt(const std::shared_ptr<AudioDataNode>& dataA
   RuleParameter rp;
   rp.dataAudio = dataAudio;
   rp.directionId = directionId;
-  return word(RuleParameter::NavAdi, rp, "CreatePrompt() return empty vector for no rule for ADI.");
+  return Word(RuleParameter::NavAdi, rp, "CreatePrompt() return empty vector for no rule for ADI.");
 }
 
 Clips AudioComposer::CreateSpeedTrapPrompt(std::int32_t distance) const {
-  return word(RuleParameter::TrafficSpeedTrap, atDistance(distance, true));
+  return Word(RuleParameter::TrafficSpeedTrap, AtDistance(distance, true));
 }
 
 Clips AudioComposer::CreateIncidentPrompt(std::int32_t distance, std::int32_t incidentType,
                                           const std::shared_ptr<AudioDataNode>& streetAudio,
                                           const std::shared_ptr<AudioDataNode>& locationAudio,
                                           std::int32_t laneClosed) const {
-  RuleParameter rp = atDistance(distance, true);
+  RuleParameter rp = AtDistance(distance, true);
   rp.incidentType = incidentType;
   rp.laneClosed = laneClosed;
   rp.dataAudio = streetAudio;
   rp.locationAudio = locationAudio;
-  return word(RuleParameter::TrafficInfo, rp);
+  return Word(RuleParameter::TrafficInfo, rp);
 }
 
-RuleParameter AudioComposer::atDistance(std::int32_t distance, bool round) const {
+RuleParameter AudioComposer::AtDistance(std::int32_t distance, bool round) const {
   RuleParameter rp;
   rp.distance = distance;
   rp.distanceUnit = distanceUnit_;
@@ -134,7 +134,7 @@ RuleParameter AudioComposer::atDistance(std::int32_t distance, bool round) const
   return rp;
 }
 
-Clips AudioComposer::word(RuleParameter::RuleType type, const RuleParameter& rp,
+Clips AudioComposer::Word(RuleParameter::RuleType type, const RuleParameter& rp,
                           const char* logWithoutRule) const {
   if (const auto rule = rules_.GetAudioRule(type)) return rule->CreateAudioData(rp, rules_);
   if (logWithoutRule) log(logWithoutRule);

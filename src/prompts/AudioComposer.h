@@ -37,12 +37,12 @@ class AudioComposer {
   }
 
  private:
-  RuleParameter atDistance(std::int32_t distance, bool round) const;
+  RuleParameter AtDistance(std::int32_t distance, bool round) const;
   Clips CheckDistanceNode(const RuleParameter& rp,
                           const std::shared_ptr<AudioDataNode>& source) const;
-  Clips wordManeuver(const NavAudioComposeParam& param, bool roundDistance) const;
-  std::shared_ptr<AudioDataNode> ifAvailable(const std::shared_ptr<AudioDataNode>& name) const;
-  Clips word(RuleParameter::RuleType type, const RuleParameter& rp,
+  Clips WordManeuver(const NavAudioComposeParam& param, bool roundDistance) const;
+  std::shared_ptr<AudioDataNode> IfAvailable(const std::shared_ptr<AudioDataNode>& name) const;
+  Clips Word(RuleParameter::RuleType type, const RuleParameter& rp,
              const char* logWithoutRule = nullptr) const;
 
   const ClipStores& stores_;

@@ -71,13 +71,13 @@ void AudioManager::ClearStatus() {
   rules_.ClearCache();
 }
 
-bool AudioManager::speaks(AudioGuidance kind) const {
+bool AudioManager::Speaks(AudioGuidance kind) const {
   const AudioGuidance level = level_;
   return level == kind || level == AudioGuidance::Both;
 }
 
 void AudioManager::PlayGuidanceAudio(const NavAudioComposeParam& param, bool userRequested) {
-  const bool isOn = speaks(AudioGuidance::Directions);
+  const bool isOn = Speaks(AudioGuidance::Directions);
   Clips clips;
   if (isOn) {
     clips = composer_.CreatePrompt(param, !userRequested);
@@ -88,24 +88,24 @@ void AudioManager::PlayGuidanceAudio(const NavAudioComposeParam& param, bool use
 }
 
 void AudioManager::PlayNavigationAudio(std::int32_t audioId, AudioPlayPriority priority) {
-  if (speaks(AudioGuidance::Directions)) PlayAudio(audioId, priority);
+  if (Speaks(AudioGuidance::Directions)) PlayAudio(audioId, priority);
 }
 
 void AudioManager::PlayGettingRoutePlanAudio(const Host::NavigationParameters& parameters) {
-  if (!speaks(AudioGuidance::Directions)) return;
-  PlayAudio({AudioData::recorded(planningClip),
-             AudioData::recorded(routeStyleClip(parameters.getComputationMode()))},
+  if (!Speaks(AudioGuidance::Directions)) return;
+  PlayAudio({AudioData::Recorded(planningClip),
+             AudioData::Recorded(routeStyleClip(parameters.getComputationMode()))},
             PLAY_PRIORITY_NORMAL);
 }
 
 void AudioManager::PlayCameraAhead() {
-  if (!speaks(AudioGuidance::Traffic)) return;
-  PlayAudio({AudioData::recorded(cameraClip), AudioData::recorded(aheadClip)},
+  if (!Speaks(AudioGuidance::Traffic)) return;
+  PlayAudio({AudioData::Recorded(cameraClip), AudioData::Recorded(aheadClip)},
             PLAY_PRIORITY_NORMAL);
 }
 
 void AudioManager::PlaySpeedTrap(std::int32_t distance) {
-  if (!speaks(AudioGuidance::Traffic)) return;
+  if (!Speaks(AudioGuidance::Traffic)) return;
   PlayAudio(composer_.CreateSpeedTrapPrompt(distance), PLAY_PRIORITY_NORMAL);
 }
 
@@ -113,14 +113,14 @@ void AudioManager::PlayIncident(std::int32_t distance, std::int32_t incidentType
                                 const std::shared_ptr<AudioDataNode>& streetAudio,
                                 const std::shared_ptr<AudioDataNode>& locationAudio,
                                 std::int32_t laneClosed) {
-  if (!speaks(AudioGuidance::Traffic)) return;
+  if (!Speaks(AudioGuidance::Traffic)) return;
   PlayAudio(composer_.CreateIncidentPrompt(distance, incidentType, streetAudio, locationAudio,
                                            laneClosed),
             PLAY_PRIORITY_NORMAL);
 }
 
 void AudioManager::PlayAudio(std::int32_t audioId, AudioPlayPriority priority) {
-  PlayAudio(Clips{AudioData::recorded(audioId)}, priority);
+  PlayAudio(Clips{AudioData::Recorded(audioId)}, priority);
 }
 
 void AudioManager::PlayAudio(const Clips& clips, AudioPlayPriority priority) {
@@ -130,7 +130,7 @@ void AudioManager::PlayAudio(const Clips& clips, AudioPlayPriority priority) {
     if (priority == PLAY_PRIORITY_LOW) return;
     if (priority == PLAY_PRIORITY_HIGH) StopPlaying();
   }
-  for (const auto& buffer : stores_.playable(clips)) StartPlaying(*buffer);
+  for (const auto& buffer : stores_.Playable(clips)) StartPlaying(*buffer);
 }
 
 void AudioManager::StartPlaying(const std::string& bytes) {
@@ -150,8 +150,8 @@ std::shared_ptr<AudioDataNode> AudioManager::BuildTTSAudioNode(
   auto node = std::make_shared<AudioDataNode>();
   const std::int32_t preposition = turnType ? GetPrepId(*turnType) : TextToResourceId("to");
   if (preposition > 0)
-    node->children.push_back(AudioDataNode::leaf(AudioData::recorded(preposition)));
-  node->children.push_back(AudioDataNode::leaf(AudioData::synthesized(std::move(words))));
+    node->children.push_back(AudioDataNode::Leaf(AudioData::Recorded(preposition)));
+  node->children.push_back(AudioDataNode::Leaf(AudioData::Synthesized(std::move(words))));
   return node;
 }
 

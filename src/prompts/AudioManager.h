@@ -100,7 +100,7 @@ class AudioManager
   void handle(const DerUvo::Events::DsrBeginRecordingRequest& request) override;
   void handle(const Events::Internal::AudioDataVector& prompt) override;
 
-  bool speaks(AudioGuidance kind) const;
+  bool Speaks(AudioGuidance kind) const;
   void StartPlaying(const std::string& bytes);
 
   GuidanceListener* listener_ = nullptr;

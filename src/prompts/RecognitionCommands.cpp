@@ -84,7 +84,7 @@ Buffers RecognitionCommands::convert(const Internal::DsrPrompt& prompt) const {
   Nodes nodes;
   for (const auto& argument : prompt.allNodeArgs())
     nodes.emplace_back(std::make_shared<AudioDataNode>())->FromAudioVector(argument.allData());
-  return stores_.playable(rule->CreateAudioData(integers, nodes));
+  return stores_.Playable(rule->CreateAudioData(integers, nodes));
 }
 
 }  // namespace Qz::Guidance

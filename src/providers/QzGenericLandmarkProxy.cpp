@@ -21,7 +21,7 @@ constexpr int floatsOfVertex = 8;
 struct Reference {
   int zoom = 0, x = 0, y = 0, index = 0;
 
-  static Reference of(QzMapLandmarkData& tile, int number) {
+  static Reference Of(QzMapLandmarkData& tile, int number) {
     Reference reference;
     tile.RetrieveLandmarkRef(number, reference.zoom, reference.x, reference.y, reference.index);
     return reference;
@@ -96,7 +96,7 @@ class QzMapLandmarkIndexData : public QzMapResourceData {
   // Hands the tile its references, and gives them.
   std::vector<Reference> BuildLandmarkRefs(QzMapLandmarkData& tile, int level, uint32_t x,
                                            uint32_t y) const {
-    const BuildingQuadTree* const node = find(level, x, y);
+    const BuildingQuadTree* const node = Find(level, x, y);
     if (!node || node->buildingrefs().empty()) return {};
     std::vector<Reference> references;
     for (const BuildingBlockRef& ref : node->buildingrefs())
@@ -113,7 +113,7 @@ class QzMapLandmarkIndexData : public QzMapResourceData {
  private:
   enum class State { Loading, Complete, Failed };
 
-  const BuildingQuadTree* find(int level, uint32_t x, uint32_t y) const {
+  const BuildingQuadTree* Find(int level, uint32_t x, uint32_t y) const {
     const int64_t depth = level - int64_t{index_.zoom()};
     if (depth < 0) return nullptr;
     const auto root = roots_.find({x >> depth, y >> depth});
@@ -142,7 +142,7 @@ class QzMapLandmarkBlockData : public QzMapResourceData {
   void AddData(const std::shared_ptr<QzMapLandmarkData>& tile) {
     const std::lock_guard lock(mutex_);
     if (result_)
-      serve(*tile);
+      Serve(*tile);
     else if (std::ranges::find(waiting_, tile) == waiting_.end())
       waiting_.push_back(tile);
   }
@@ -150,16 +150,16 @@ class QzMapLandmarkBlockData : public QzMapResourceData {
   void SetRequestResult(eQzMapRequestResult result) override {
     const std::lock_guard lock(mutex_);
     result_ = parse(GetResource(), result, block_);
-    for (const auto& tile : std::exchange(waiting_, {})) serve(*tile);
+    for (const auto& tile : std::exchange(waiting_, {})) Serve(*tile);
     QzMapResourceData::SetRequestResult(*result_);
   }
 
  private:
-  void serve(QzMapLandmarkData& tile) const {
+  void Serve(QzMapLandmarkData& tile) const {
     const TileLock lock(tile);
     if (result_ != eQzMapRequestResult_Complete) return tile.SetRequestResult(*result_);
     for (int number = 0, count = tile.LandmarkRefSize(); number < count; ++number) {
-      const auto reference = Reference::of(tile, number);
+      const auto reference = Reference::Of(tile, number);
       if (reference.zoom != zoom_ || reference.x != x_ || reference.y != y_) continue;
       if (!handOverIfBuilt(tile, reference)) tile.SetRequestResult(build(block_, reference, tile));
     }
@@ -212,11 +212,11 @@ void QzGenericLandmarkProxy::RequestTile(const std::shared_ptr<QzMapLandmarkData
   if (references.empty()) tile->SetRequestResult(eQzMapRequestResult_NotFound);
   for (const Reference& reference : references) {
     if (const TileLock tileLock(*tile); handOverIfBuilt(*tile, reference)) continue;
-    requestBlock(reference.zoom, reference.x, reference.y, tile);
+    RequestBlock(reference.zoom, reference.x, reference.y, tile);
   }
 }
 
-void QzGenericLandmarkProxy::requestBlock(int zoom, int x, int y,
+void QzGenericLandmarkProxy::RequestBlock(int zoom, int x, int y,
                                           const std::shared_ptr<QzMapLandmarkData>& tile) {
   std::unique_lock lock(mutex_);
   const std::string url = baseUrl_ + "/block/" + std::to_string(zoom) + "/" + std::to_string(y) +

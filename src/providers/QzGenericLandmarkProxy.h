@@ -24,7 +24,7 @@ class QzGenericLandmarkProxy : public IQzMapLandmarkProxy, public IQzMapLandmark
 
  private:
   void RequestIndexData(bool force);
-  void requestBlock(int zoom, int x, int y, const std::shared_ptr<QzMapLandmarkData>& tile);
+  void RequestBlock(int zoom, int x, int y, const std::shared_ptr<QzMapLandmarkData>& tile);
 
   const IQzMapResourceProxyPtr resources_;
   std::mutex mutex_;  // guards what follows; never held during a call out

@@ -8,16 +8,16 @@ const Qz::Foundation::Topic topic("GenericRouteProxy");
 }
 
 void QzGenericRouteProxy::RequestRoute(const std::shared_ptr<QzMapRouteData>& request) {
-  replay(*request, nullptr);
+  Replay(*request, nullptr);
 }
 
 void QzGenericRouteProxy::RequestRoute(const std::string& name,
                                        const std::shared_ptr<QzMapRouteData>& request) {
   QZ_LOG(topic, Info) << "Request route";
-  replay(*request, &name);
+  Replay(*request, &name);
 }
 
-void QzGenericRouteProxy::replay(QzMapRouteData& request, const std::string* name) {
+void QzGenericRouteProxy::Replay(QzMapRouteData& request, const std::string* name) {
   std::unique_lock lock(mutex_);
   const auto routes = committed_;
   lock.unlock();
@@ -48,25 +48,25 @@ void QzGenericRouteProxy::NewSegment() {
   if (!pending_.empty()) pending_.back().segments.emplace_back();
 }
 
-QzGenericRouteProxy::Segment* QzGenericRouteProxy::lastSegment() {
+QzGenericRouteProxy::Segment* QzGenericRouteProxy::LastSegment() {
   if (pending_.empty() || pending_.back().segments.empty()) return nullptr;
   return &pending_.back().segments.back();
 }
 
 void QzGenericRouteProxy::NewEdge() {
   QZ_LOG(topic, Verbose) << "New edge";
-  if (Segment* segment = lastSegment()) segment->emplace_back();
+  if (Segment* segment = LastSegment()) segment->emplace_back();
 }
 
 void QzGenericRouteProxy::NewEdge(const std::string& style) {
   QZ_LOG(topic, Verbose) << "New edge(style)";
-  if (Segment* segment = lastSegment()) segment->push_back({style, {}});
+  if (Segment* segment = LastSegment()) segment->push_back({style, {}});
 }
 
 void QzGenericRouteProxy::AddPoint(double latitude, double longitude, double height) {
   QZ_LOG(topic, Verbose) << "Add point Lat:" << latitude << " Long:" << longitude
                          << " Height:" << height;
-  if (Segment* segment = lastSegment(); segment && !segment->empty())
+  if (Segment* segment = LastSegment(); segment && !segment->empty())
     segment->back().points.push_back({latitude, longitude, height});
 }
 

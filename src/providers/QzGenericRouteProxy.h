@@ -38,8 +38,8 @@ class QzGenericRouteProxy : public IQzMapRouteProxy, public IQzMapRouteProxyCont
     std::vector<Segment> segments;
   };
 
-  Segment* lastSegment();
-  void replay(QzMapRouteData& request, const std::string* name);
+  Segment* LastSegment();
+  void Replay(QzMapRouteData& request, const std::string* name);
 
   std::vector<Route> pending_;  // the feeder's
   std::mutex mutex_;            // guards the next; never held during a call out

@@ -4,7 +4,7 @@ namespace Qz::Misc {
 
 using DerUvo::Events::SendMISLog;
 
-void MisLogRecorder::record(RecordItem item) {
+void MisLogRecorder::Record(RecordItem item) {
   const std::lock_guard guard(m_mutex);
   m_records.push_back(std::move(item));
 }

@@ -20,7 +20,7 @@ class MisLogRecorder {
   // Keeps the value as a text stream writes it: numbers with a fraction get six digits.
   template <typename T>
   void RecordMISLog(DerUvo::Events::MISLogAttr attr, const T& value) {
-    record({attr, Common::Util::ConvertToString(value)});
+    Record({attr, Common::Util::ConvertToString(value)});
   }
   // A new event with all records in their order, or empty when there are none. They stay.
   std::shared_ptr<DerUvo::Events::SendMISLog> BuildMISLogRequest() const;
@@ -32,7 +32,7 @@ class MisLogRecorder {
     std::string value;
   };
 
-  void record(RecordItem item);
+  void Record(RecordItem item);
 
   const DerUvo::Events::MISLogType m_logType;
   const DerUvo::Events::MISLogPriority m_logPriority;

@@ -87,7 +87,7 @@ void CServerAdapter::HandleCserverRequest(const Event& event, OnOk<Event> onOk,
 }
 
 template <typename... Events>
-void CServerAdapter::carry() {
+void CServerAdapter::Carry() {
   (EventBus::getMain()->subscribe<Events>(
        [this](const Events& event) { HandleCserverRequest(event, publishAnswer, publishAnswer); },
        this),
@@ -95,13 +95,13 @@ void CServerAdapter::carry() {
 }
 
 CServerAdapter::CServerAdapter() {
-  carry<Public::CancelPoiSearchRequest, Internal::GetEdges, Internal::GetMissingAudio,
+  Carry<Public::CancelPoiSearchRequest, Internal::GetEdges, Internal::GetMissingAudio,
         Internal::GetTrackingPolicies, Internal::GetTrafficSummary, Internal::GetTrafficAlerts,
         Internal::AvoidIncidentAhead, Public::CancelAvoidIncidentAheadRequest,
         Internal::CrashLogUploadRequest, Internal::ClearNavSessionIdRequest,
         Internal::GetBillBoardAdsRequest, Internal::AddEncodedAudio, Internal::EndOfSpeech,
         Public::DsrCancelRequest>();
-  reformatter().setUsageLog(SendMisLog);
+  reformatter().SetUsageLog(SendMisLog);
 }
 
 std::shared_ptr<CServerAdapter> CServerAdapter::GetInstance() {

@@ -37,7 +37,7 @@ class CServerAdapter : EventManager::EventHandlers<
 
   // Subscribes to requests whose answers are published as they come.
   template <typename... Events>
-  void carry();
+  void Carry();
   template <typename Event>
   void HandleCserverRequest(const Event& event, OnOk<Event> onOk = {}, OnErr<Event> onErr = {});
   void HandlePendingCserverRequest();

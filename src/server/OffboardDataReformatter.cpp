@@ -52,26 +52,26 @@ void OffboardDataReformatter::Init(std::shared_ptr<Foundation::TaskManager> task
 void OffboardDataReformatter::FreeMemory() { OffboardMapProxy::GetInstance()->FreeMemory(); }
 
 void OffboardDataReformatter::ClearMemory() {
-  const std::lock_guard guard(stateLock_);
+  const std::lock_guard guard(m_stateLock);
   m_userProfile.reset();
   m_serviceMapping.clear();
 }
 
-void OffboardDataReformatter::setUsageLog(UsageLog usageLog) {
-  const std::lock_guard guard(stateLock_);
-  usageLog_ = std::move(usageLog);
+void OffboardDataReformatter::SetUsageLog(UsageLog usageLog) {
+  const std::lock_guard guard(m_stateLock);
+  m_usageLog = std::move(usageLog);
 }
 
 void OffboardDataReformatter::SendMisLog(const std::shared_ptr<Public::SendMISLog>& record) {
-  std::unique_lock guard(stateLock_);
-  const UsageLog usageLog = usageLog_;
+  std::unique_lock guard(m_stateLock);
+  const UsageLog usageLog = m_usageLog;
   guard.unlock();
   if (usageLog) usageLog(record);
 }
 
 void OffboardDataReformatter::SetServiceMapping(const Public::ServiceLocatorUpdateRequest& event) {
   for (const auto& service : event.allServices()) {
-    std::unique_lock guard(stateLock_);
+    std::unique_lock guard(m_stateLock);
     std::string& url = m_serviceMapping.emplace(service.getName(), service.getUrl()).first->second;
     if (url == service.getUrl()) continue;
     url = service.getUrl();
@@ -84,7 +84,7 @@ void OffboardDataReformatter::SetServiceMapping(const Public::ServiceLocatorUpda
 
 // Workers may be reading the former profile, so the new one is a message of its own.
 void OffboardDataReformatter::SetUserProfile(const Public::UserProfileUpdateRequest& event) {
-  const std::lock_guard guard(stateLock_);
+  const std::lock_guard guard(m_stateLock);
   const auto profile = std::make_shared<protocol::ProtoUserProfile>();
   if (m_userProfile) *profile = *m_userProfile;
   update(*profile, event);
@@ -93,32 +93,32 @@ void OffboardDataReformatter::SetUserProfile(const Public::UserProfileUpdateRequ
 }
 
 bool OffboardDataReformatter::IsServiceLocatorEmpty() const {
-  const std::lock_guard guard(stateLock_);
+  const std::lock_guard guard(m_stateLock);
   return m_serviceMapping.empty();
 }
 
 bool OffboardDataReformatter::IsUserProfileEmpty() const {
-  const std::lock_guard guard(stateLock_);
+  const std::lock_guard guard(m_stateLock);
   return !m_userProfile;
 }
 
 std::string OffboardDataReformatter::GetUrlByKey(const std::string& key) const {
-  const std::lock_guard guard(stateLock_);
+  const std::lock_guard guard(m_stateLock);
   const auto found = m_serviceMapping.find(key);
   if (found == m_serviceMapping.end()) return {};
   return found->second.empty() ? Constants::URL_PREFIX_HTTP : found->second;
 }
 
 // The lock is held from before the sending, or a quick reply would find no entry to take out.
-void OffboardDataReformatter::send(const OffboardRequest::Sending& sending,
+void OffboardDataReformatter::Send(const OffboardRequest::Sending& sending,
                                    std::optional<Entry> entry) {
-  sending.handler->reportTo(*this);
+  sending.handler->ReportTo(*this);
   const std::lock_guard guard(m_requestMutex);
   Proxies::RequestPtr sent = m_offboardRequest.SendRequestToCServer(sending);
   if (entry) entry->table.emplace(entry->id, std::move(sent));
 }
 
-bool OffboardDataReformatter::cancel(Entry entry) {
+bool OffboardDataReformatter::CancelIn(Entry entry) {
   LiveRequests::node_type found;  // its callbacks end outside the lock
   const std::lock_guard guard(m_requestMutex);
   found = entry.table.extract(entry.id);

@@ -43,7 +43,7 @@ class OffboardDataReformatter : private ReplyObserver {
   // Forgets the addresses and the profile; requests go on with the last profile.
   void ClearMemory();
   // Takes the record of each round trip, on a network worker.
-  void setUsageLog(UsageLog usageLog);
+  void SetUsageLog(UsageLog usageLog);
 
   // Both add to what earlier events brought.
   void SetServiceMapping(const Public::ServiceLocatorUpdateRequest& event);
@@ -100,7 +100,7 @@ class OffboardDataReformatter : private ReplyObserver {
   void SendRequestToOffboard(const Request<Public::CancelNavigateUsingRouteRequest>& request);
   void SendRequestToOffboard(const Request<Public::CancelAvoidIncidentAheadRequest>& request);
   template <typename Cancel>
-  void cancelRouteRequest(const Cancel& event);
+  void CancelRouteRequest(const Cancel& event);
   // requests/SearchRequests.cpp
   void SendRequestToOffboard(const Request<Internal::SearchPoi>& request);
   void SendRequestToOffboard(const Request<Internal::AutocompleteAddress>& request);
@@ -111,7 +111,7 @@ class OffboardDataReformatter : private ReplyObserver {
   void SendRequestToOffboard(const Request<Internal::AddEncodedAudio>& request);
   void SendRequestToOffboard(const Request<Internal::EndOfSpeech>& request);
   void SendRequestToOffboard(const Request<Public::DsrCancelRequest>& request);
-  ReplyHandlerPtr exchangeDsrResponse(ReplyHandlerPtr next);
+  ReplyHandlerPtr ExchangeDsrResponse(ReplyHandlerPtr next);
   // requests/ServiceRequests.cpp
   void SendRequestToOffboard(const Request<Internal::GetTrafficAlerts>& request);
   void SendRequestToOffboard(const Request<Internal::GetTrafficSummary>& request);
@@ -123,16 +123,16 @@ class OffboardDataReformatter : private ReplyObserver {
   void SendRequestToOffboard(const Request<Internal::CancelMapTile>& request);
 
   template <typename Event, typename Proxy, typename Message>
-  void send(const Request<Event>& request, const Proxies::ProxyMethod<Proxy, Message>& method,
+  void Send(const Request<Event>& request, const Proxies::ProxyMethod<Proxy, Message>& method,
             const Message& message, Proxies::GpsListPtr positions = nullptr,
             std::optional<Entry> entry = std::nullopt) {
-    send({*Proxy::GetInstance(), method.action, GetUrlByKey(method.action.name), message,
+    Send({*Proxy::GetInstance(), method.action, GetUrlByKey(method.action.name), message,
           std::move(positions), makeReplyHandler(request)},
          entry);
   }
-  void send(const OffboardRequest::Sending& sending, std::optional<Entry> entry);
+  void Send(const OffboardRequest::Sending& sending, std::optional<Entry> entry);
   // False when there is no such request.
-  bool cancel(Entry entry);
+  bool CancelIn(Entry entry);
   void CancelCServerRequest(const Proxies::RequestPtr& request);
 
   void ClearCServerRequest(const Proxies::CServerRequest& request) override;
@@ -144,11 +144,11 @@ class OffboardDataReformatter : private ReplyObserver {
   LiveRequests m_routeRequests;
   LiveRequests m_searchRequests;
 
-  mutable std::mutex stateLock_;  // guards all that follows; stands where m_requestMutex does
+  mutable std::mutex m_stateLock;  // guards all that follows; stands where m_requestMutex does
   std::map<std::string, std::string> m_serviceMapping;
   Proxies::ProfilePtr m_userProfile;
   ReplyHandlerPtr m_dsrResponse;
-  UsageLog usageLog_;
+  UsageLog m_usageLog;
 };
 
 }  // namespace Qz::Offboard

@@ -56,7 +56,7 @@ void OffboardRequest::CancelRequest(const Proxies::RequestPtr& request) {
   Proxies::NetworkProxy::CancelRequest(request);
 }
 
-void OffboardRequest::startDsrRequest(const std::string& url, protocol::ProtoDSRReq message,
+void OffboardRequest::StartDsrRequest(const std::string& url, protocol::ProtoDSRReq message,
                                       Proxies::GpsListPtr positions, ReplyHandlerPtr handler) {
   const std::lock_guard guard(lock_);
   if (dsrRequest_) {
@@ -72,14 +72,14 @@ void OffboardRequest::startDsrRequest(const std::string& url, protocol::ProtoDSR
   proxy.SendChunkDsrRequest(signalPackage, dsrRequest_, message, false);
 }
 
-void OffboardRequest::sendDsrAudio(std::string_view audio) {
+void OffboardRequest::SendDsrAudio(std::string_view audio) {
   const std::lock_guard guard(lock_);
   if (!dsrRequest_)
     return logSpeech("Error :: OffboardRequest :: try to send audio data but requester is null");
   DsrProxy::SendChunkDataRequest(audioPackage, dsrRequest_, audio, false);
 }
 
-void OffboardRequest::sendLastSignal(const char* signal) {
+void OffboardRequest::SendLastSignal(const char* signal) {
   DsrProxy& proxy = *DsrProxy::GetInstance();
   proxy.SetUserProfile(nullptr);
   proxy.SetGpsList(nullptr);
@@ -88,20 +88,20 @@ void OffboardRequest::sendLastSignal(const char* signal) {
   proxy.SendChunkDsrRequest(signalPackage, dsrRequest_, message, true);
 }
 
-void OffboardRequest::sendDsrEndOfAudio() {
+void OffboardRequest::SendDsrEndOfAudio() {
   const std::lock_guard guard(lock_);
   if (!dsrRequest_)
     return logSpeech("Error :: OffboardRequest :: send end audio signal but requester is null");
   logSpeech("OffboardRequest :: send end audio signal");
-  sendLastSignal("END_AUDIO");
+  SendLastSignal("END_AUDIO");
 }
 
-void OffboardRequest::sendDsrCancel() {
+void OffboardRequest::SendDsrCancel() {
   const std::lock_guard guard(lock_);
   if (!dsrRequest_)
     return logSpeech("Error :: OffboardRequest :: send cancel dsr request but requester is null");
   logSpeech("OffboardRequest :: send cancel dsr request");
-  sendLastSignal("DSR_CANCEL");
+  SendLastSignal("DSR_CANCEL");
   DsrProxy::CancelRequest(std::exchange(dsrRequest_, nullptr));
 }
 

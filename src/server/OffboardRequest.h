@@ -37,19 +37,19 @@ class OffboardRequest {
   void CancelRequest(const Proxies::RequestPtr& request);
 
   // Takes the place of an upload that still runs.
-  void startDsrRequest(const std::string& url, protocol::ProtoDSRReq message,
+  void StartDsrRequest(const std::string& url, protocol::ProtoDSRReq message,
                        Proxies::GpsListPtr positions, ReplyHandlerPtr handler);
-  void sendDsrAudio(std::string_view audio);
+  void SendDsrAudio(std::string_view audio);
   // Both end the upload with a signal. After the first its reply is still awaited.
-  void sendDsrEndOfAudio();
-  void sendDsrCancel();
+  void SendDsrEndOfAudio();
+  void SendDsrCancel();
   // Without a signal.
   void CancelDsrRequest();
 
   void ShutDown();
 
  private:
-  void sendLastSignal(const char* signal);
+  void SendLastSignal(const char* signal);
 
   // Guards both, and keeps a proxy's profile and positions for the request that they are set for.
   std::mutex lock_;

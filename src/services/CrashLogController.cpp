@@ -62,7 +62,7 @@ void CrashLogController::CheckCrashLogToUpload() {
   const std::lock_guard lock(lock_);
   if (std::exchange(hasChecked_, true)) return;
   if (isEnabled_ && HasPendingCrashLog())
-    uploadNext();
+    UploadNext();
   else
     log.info("No Crash Log or CrashReport disabled by user!");
 }
@@ -76,13 +76,13 @@ bool CrashLogController::HasPendingCrashLog() {
   return !pending_.empty();
 }
 
-void CrashLogController::uploadNext() {
+void CrashLogController::UploadNext() {
   while (!pending_.empty() && !UploadFileToServer(pending_.front())) pending_.pop_front();
 }
 
 bool CrashLogController::UploadFileToServer(const std::string& name) {
-  log.info("Upload file: ", pathOf(name));
-  const std::string content = Util::ReadFileFromPath(pathOf(name));
+  log.info("Upload file: ", PathOf(name));
+  const std::string content = Util::ReadFileFromPath(PathOf(name));
   if (content.empty()) {
     RemoveFromIndexFile(name);
     return false;
@@ -103,7 +103,7 @@ void CrashLogController::handle(const CrashLogUploadResponse& response) {
     RemoveFromIndexFile(pending_.front());
   }
   pending_.pop_front();
-  uploadNext();
+  UploadNext();
 }
 
 // ---- The index
@@ -115,7 +115,7 @@ void CrashLogController::AddToIndexFile(const std::string& name) {
 
 // The file goes first: a name without a file is dropped at the next start, and never sent twice.
 void CrashLogController::RemoveFromIndexFile(const std::string& name) {
-  SimpleFileSystem::RemoveFile(pathOf(name));
+  SimpleFileSystem::RemoveFile(PathOf(name));
   std::optional<Index> index = GetStorageFromFile();
   for (int i = index ? index->fileNameCount() - 1 : -1; i >= 0; --i)
     if (index->getFileName(i) == name) return WriteStorageToFile(index->removeFileName(i));
@@ -123,16 +123,16 @@ void CrashLogController::RemoveFromIndexFile(const std::string& name) {
 
 std::optional<CrashLogIndexStorage> CrashLogController::GetStorageFromFile() const {
   Index index;
-  if (!index.parseFromString(Util::ReadFileFromPath(pathOf(indexName)))) return std::nullopt;
+  if (!index.parseFromString(Util::ReadFileFromPath(PathOf(indexName)))) return std::nullopt;
   return index;
 }
 
 void CrashLogController::WriteStorageToFile(const Index& index) const {
   std::string bytes;
-  if (index.serializeToString(&bytes)) Util::ReplaceFileAtPath(pathOf(indexName), bytes);
+  if (index.serializeToString(&bytes)) Util::ReplaceFileAtPath(PathOf(indexName), bytes);
 }
 
-std::string CrashLogController::pathOf(const std::string& name) const {
+std::string CrashLogController::PathOf(const std::string& name) const {
   return SimpleFileSystem::ConcatenatePath(folder_, name);
 }
 

@@ -37,12 +37,12 @@ class CrashLogController : public std::enable_shared_from_this<CrashLogControlle
 
   // These need lock_.
   bool HasPendingCrashLog();
-  void uploadNext();
+  void UploadNext();
   bool UploadFileToServer(const std::string& name);
   void RemoveFromIndexFile(const std::string& name);
   std::optional<Index> GetStorageFromFile() const;  // nothing when it is damaged
   void WriteStorageToFile(const Index& index) const;
-  std::string pathOf(const std::string& name) const;
+  std::string PathOf(const std::string& name) const;
 
   const std::string folder_;
   const bool isEnabled_;

@@ -29,7 +29,7 @@ std::shared_ptr<DayNight> DayNight::GetInstance() {
 }
 
 // After a time without a fix the vehicle may stand in another part of the world.
-void DayNight::checkForJump(const VehiclePosition& position) {
+void DayNight::CheckForJump(const VehiclePosition& position) {
   const auto status = position.getPositionStatus();
   if (isPositionLost_ && status == POSITION_STATUS_VALID) {
     const Location place = position.getMatchedLocation();
@@ -45,20 +45,20 @@ void DayNight::checkForJump(const VehiclePosition& position) {
 
 void DayNight::handle(const VehiclePosition& position) {
   if (!position.hasMatchedLocation()) return;
-  checkForJump(position);
+  CheckForJump(position);
   if (positionsToSkip_ > 0) {
     --positionsToSkip_;
     return;
   }
   positionsToSkip_ = positionsBetweenComputations;
   computedAt_.copyFrom(position.getMatchedLocation());
-  const Mode mode = compute(computedAt_.getLatitude(), computedAt_.getLongitude());
+  const Mode mode = Compute(computedAt_.getLatitude(), computedAt_.getLongitude());
   if (mode == mode_) return;
   mode_ = mode;
-  tell();
+  Tell();
 }
 
-DayNight::Mode DayNight::compute(double latitude, double longitude) const {
+DayNight::Mode DayNight::Compute(double latitude, double longitude) const {
   const std::time_t now = time_->time(nullptr);
   const std::tm utc = *time_->gmtime(&now);
   const std::tm local = *time_->localtime(&now);
@@ -82,14 +82,14 @@ DayNight::Mode DayNight::compute(double latitude, double longitude) const {
   return isDay ? Mode::Day : Mode::Night;
 }
 
-void DayNight::tell() const {
+void DayNight::Tell() const {
   DayNightModeStatusResponse response;
   response.setMode(mode_ == Mode::Day ? DayNightMode_Day : DayNightMode_Night);
   broadcast(response);
 }
 
 void DayNight::handle(const GetDayNightModeStatusRequest&) {
-  if (mode_ != Mode::Unknown) tell();
+  if (mode_ != Mode::Unknown) Tell();
 }
 
 void DayNight::handle(const ApplicationLifecycletransitionRequest& change) {

@@ -32,9 +32,9 @@ class DayNight : EventManager::EventHandlers<DerUvo::Events::VehiclePosition,
   void handle(const DerUvo::Events::GetDayNightModeStatusRequest& request) override;
   void handle(const DerUvo::Events::ApplicationLifecycletransitionRequest& change) override;
 
-  void checkForJump(const DerUvo::Events::VehiclePosition& position);
-  Mode compute(double latitude, double longitude) const;
-  void tell() const;
+  void CheckForJump(const DerUvo::Events::VehiclePosition& position);
+  Mode Compute(double latitude, double longitude) const;
+  void Tell() const;
 
   const std::shared_ptr<Foundation::Time> time_;
   Mode mode_ = Mode::Unknown;

@@ -43,7 +43,7 @@ std::shared_ptr<Eta> Eta::GetInstance() {
   return *instance;
 }
 
-bool Eta::isParamEqual(const NavigationParameters& cached, const NavigationParameters& wanted) {
+bool Eta::IsParamEqual(const NavigationParameters& cached, const NavigationParameters& wanted) {
   if (cached.getComputationMode() != wanted.getComputationMode()) return false;
   if (cached.waypointsCount() != wanted.waypointsCount()) return false;
   for (int i = 0; i < cached.waypointsCount(); ++i) {
@@ -54,7 +54,7 @@ bool Eta::isParamEqual(const NavigationParameters& cached, const NavigationParam
 }
 
 // Only origin, destination and mode count; a trip without an origin starts at the vehicle.
-NavigationParameters Eta::reduce(const NavigationParameters& trip) const {
+NavigationParameters Eta::Reduce(const NavigationParameters& trip) const {
   NavigationParameters reduced;
   const int last = trip.waypointsCount() - 1;
   if (last > 0)
@@ -66,9 +66,9 @@ NavigationParameters Eta::reduce(const NavigationParameters& trip) const {
   return reduced;
 }
 
-std::list<EtaStruct>::iterator Eta::find(const NavigationParameters& trip) {
+std::list<EtaStruct>::iterator Eta::Find(const NavigationParameters& trip) {
   return std::find_if(cache_.begin(), cache_.end(),
-                      [&](const EtaStruct& entry) { return isParamEqual(entry.parameters, trip); });
+                      [&](const EtaStruct& entry) { return IsParamEqual(entry.parameters, trip); });
 }
 
 void Eta::handle(const EtaRequest& request) {
@@ -90,9 +90,9 @@ std::optional<GetEta> Eta::GetEtaByRequest(const EtaRequest& request) {
   EtaResponse response;
   response.setRequestId(request.getRequestId()).setStatus(NAVIGATION_STATUS_CODE_SUCCESS);
   for (int i = 0; i < request.navCount(); ++i) {
-    const NavigationParameters trip = reduce(request.getNav(i));
+    const NavigationParameters trip = Reduce(request.getNav(i));
     question.appendNav(trip);
-    const auto entry = find(trip);
+    const auto entry = Find(trip);
     if (entry == cache_.end()) continue;
     const auto age =
         static_cast<std::uint32_t>(clock_()) - static_cast<std::uint32_t>(entry->storedAt);
@@ -117,7 +117,7 @@ void Eta::handle(const ::Qz::Events::Internal::EtaResponse& answer) {
   if (response.getStatus() == NAVIGATION_STATUS_CODE_SUCCESS)
     for (int i = 0; i < response.etaResultsCount(); ++i) {
       const EtaResult result = response.getEtaResults(i);
-      const auto former = find(result.getEtaParameters());
+      const auto former = Find(result.getEtaParameters());
       if (former != cache_.end()) cache_.erase(former);
       log("Save to cache");
       EtaStruct& entry = cache_.emplace_back();

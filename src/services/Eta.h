@@ -42,7 +42,7 @@ class Eta : EventManager::EventHandlers<DerUvo::Events::EtaRequest, Events::Inte
   static std::shared_ptr<Eta> GetInstance();
 
   // Whether two trips count as one: the same mode and destination, and origins 100 m apart at most.
-  static bool isParamEqual(const DerUvo::Events::NavigationParameters& cached,
+  static bool IsParamEqual(const DerUvo::Events::NavigationParameters& cached,
                            const DerUvo::Events::NavigationParameters& wanted);
 
  private:
@@ -55,9 +55,9 @@ class Eta : EventManager::EventHandlers<DerUvo::Events::EtaRequest, Events::Inte
 
   std::optional<Events::Internal::GetEta> GetEtaByRequest(
       const DerUvo::Events::EtaRequest& request);
-  DerUvo::Events::NavigationParameters reduce(
+  DerUvo::Events::NavigationParameters Reduce(
       const DerUvo::Events::NavigationParameters& trip) const;
-  std::list<EtaStruct>::iterator find(const DerUvo::Events::NavigationParameters& trip);
+  std::list<EtaStruct>::iterator Find(const DerUvo::Events::NavigationParameters& trip);
 
   const Clock clock_;
   DerUvo::Events::Location vehicle_;  // without fields until the first usable update

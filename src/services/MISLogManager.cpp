@@ -55,7 +55,7 @@ void MISLogManager::Init(const std::shared_ptr<Foundation::TaskManager>& taskMan
   if (!taskManager || taskManager_) return;
   taskManager_ = taskManager;
   taskManager->RunTask(__FILE__, __LINE__,
-                       Common::OwnableTask([this] { report(); }, weak_from_this()), reportPeriodMs,
+                       Common::OwnableTask([this] { Report(); }, weak_from_this()), reportPeriodMs,
                        Foundation::TaskPriority::Low, true);
 }
 
@@ -63,17 +63,17 @@ void MISLogManager::Init(const std::shared_ptr<Foundation::TaskManager>& taskMan
 
 void MISLogManager::handle(const Internal::ReportMISLog& entry) {
   MISLogFile::Records kept;
-  collect(entry, kept);
-  if (!kept.empty()) keep(kept, "Receive SendMISLog");
+  Collect(entry, kept);
+  if (!kept.empty()) Keep(kept, "Receive SendMISLog");
 }
 
 void MISLogManager::handle(const Internal::ReportMISLogArray& entries) {
   MISLogFile::Records kept;
-  for (const Internal::ReportMISLog& entry : entries.allReportMISLog()) collect(entry, kept);
-  keep(kept, "Receive ReportMISLog");
+  for (const Internal::ReportMISLog& entry : entries.allReportMISLog()) Collect(entry, kept);
+  Keep(kept, "Receive ReportMISLog");
 }
 
-void MISLogManager::collect(const Internal::ReportMISLog& entry, MISLogFile::Records& kept) const {
+void MISLogManager::Collect(const Internal::ReportMISLog& entry, MISLogFile::Records& kept) const {
   const int type = entry.getSendMISLog().getType();
   if (type == MISLogType_OnboardMapTile) {
     if (!isHybrid_ || isConnected_) return;
@@ -90,7 +90,7 @@ void MISLogManager::collect(const Internal::ReportMISLog& entry, MISLogFile::Rec
         type == MISLogType_653 && isNavigatingOnboard_ ? "1" : "0");
 }
 
-void MISLogManager::keep(const MISLogFile::Records& records, std::string logLine) {
+void MISLogManager::Keep(const MISLogFile::Records& records, std::string logLine) {
   for (const SendMISLog& record : records) logLine += describe(record);
   log(logLine);
   {
@@ -98,12 +98,12 @@ void MISLogManager::keep(const MISLogFile::Records& records, std::string logLine
     pending_.insert(pending_.end(), records.begin(), records.end());
   }
   if (std::ranges::any_of(records, isUrgent))
-    report();
+    Report();
   else if (!records.empty())
-    saveSoon();
+    SaveSoon();
 }
 
-void MISLogManager::report() {
+void MISLogManager::Report() {
   const std::lock_guard lock(lock_);
   if (pending_.empty()) return;
   SendMISLogArray array;
@@ -119,15 +119,15 @@ void MISLogManager::report() {
   broadcast(array);
 }
 
-void MISLogManager::saveSoon() {
+void MISLogManager::SaveSoon() {
   const std::lock_guard lock(lock_);
   if (!taskManager_ || std::exchange(isSavePosted_, true)) return;
   taskManager_->RunTask(__FILE__, __LINE__,
-                        Common::OwnableTask([this] { save(); }, weak_from_this()), saveDelayMs,
+                        Common::OwnableTask([this] { Save(); }, weak_from_this()), saveDelayMs,
                         Foundation::TaskPriority::Low, false);
 }
 
-void MISLogManager::save() {
+void MISLogManager::Save() {
   const std::lock_guard lock(lock_);
   isSavePosted_ = false;
   MISLogFile::save(pending_);
@@ -159,7 +159,7 @@ void MISLogManager::handle(const Internal::NavigationResponse& response) {
 void MISLogManager::handle(const ApplicationLifecycletransitionRequest& change) {
   if (change.getTransition() == ApplicationLifecycleTransition_2 ||
       change.getTransition() == ApplicationLifecycleTransition_ToBackground)
-    save();
+    Save();
 }
 
 }  // namespace Qz::MISReport

@@ -40,7 +40,7 @@ class MISLogManager : public std::enable_shared_from_this<MISLogManager>,
   // Starts the periodic reports, unless they run. While no bus thread runs.
   void Init(const std::shared_ptr<Foundation::TaskManager>& taskManager);
   // For any thread.
-  void save();
+  void Save();
 
  private:
   void handle(const Internal::ReportMISLog& entry) override;
@@ -53,10 +53,10 @@ class MISLogManager : public std::enable_shared_from_this<MISLogManager>,
   void handle(const Public::ApplicationLifecycletransitionRequest& change) override;
 
   // Appends the entry's record with its circumstances, if it is one to keep.
-  void collect(const Internal::ReportMISLog& entry, MISLogFile::Records& kept) const;
-  void keep(const MISLogFile::Records& records, std::string logLine);
-  void report();
-  void saveSoon();
+  void Collect(const Internal::ReportMISLog& entry, MISLogFile::Records& kept) const;
+  void Keep(const MISLogFile::Records& records, std::string logLine);
+  void Report();
+  void SaveSoon();
 
   std::shared_ptr<Foundation::TaskManager> taskManager_;
 

@@ -50,11 +50,11 @@ TtsService::~TtsService() {
 void TtsService::Init(std::shared_ptr<Foundation::TaskManager> taskManager) {
   const std::lock_guard lock(queueLock_);
   taskManager_ = std::move(taskManager);
-  startNext();
+  StartNext();
 }
 
 // Under the queue lock.
-bool TtsService::post(std::function<void()> work) {
+bool TtsService::Post(std::function<void()> work) {
   if (!taskManager_) return false;
   taskManager_->RunTask(__FILE__, __LINE__, Common::OwnableTask(std::move(work), weak_from_this()),
                         0, Foundation::TaskPriority::Medium, false);
@@ -62,16 +62,16 @@ bool TtsService::post(std::function<void()> work) {
 }
 
 // Under the queue lock.
-void TtsService::startNext() {
+void TtsService::StartNext() {
   if (isSpeaking_ || voicesLoading_ > 0 || queue_.empty()) return;
-  isSpeaking_ = post([this, text = queue_.front()] { ThreadTask(text); });
+  isSpeaking_ = Post([this, text = queue_.front()] { ThreadTask(text); });
 }
 
 void TtsService::handle(const GetTts& request) {
   log("Receive Internal::GetTts " + named(request.getText()));
   const std::lock_guard lock(queueLock_);
   queue_.push_back(request.getText());
-  startNext();
+  StartNext();
 }
 
 void TtsService::handle(const CancelTts& request) {
@@ -104,12 +104,12 @@ void TtsService::ThreadTask(const std::string& text) {
     log("Send Internal::TtsResponse " + named(text) + " dataSize = " + std::to_string(data.size()) +
         " timeCost = " + secondsSince(start));
   }
-  startNext();
+  StartNext();
 }
 
 void TtsService::InitEngine(const std::string& path) {
   const std::lock_guard lock(queueLock_);
-  if (post([this, path] { InitTask(path); })) ++voicesLoading_;
+  if (Post([this, path] { InitTask(path); })) ++voicesLoading_;
 }
 
 void TtsService::InitTask(const std::string& path) {
@@ -126,14 +126,14 @@ void TtsService::InitTask(const std::string& path) {
   }
   const std::lock_guard lock(queueLock_);
   --voicesLoading_;
-  startNext();
+  StartNext();
 }
 
 void TtsService::ReleaseEngine(bool synchronous) {
   CancelRequests();
   if (synchronous) return ReleaseTask();
   const std::lock_guard lock(queueLock_);
-  post([this] { ReleaseTask(); });
+  Post([this] { ReleaseTask(); });
 }
 
 void TtsService::ReleaseTask() {

@@ -47,8 +47,8 @@ class TtsService
   void handle(const Events::Internal::CancelTts& request) override;
   void handle(const Events::Internal::TtsDataReady& news) override;
 
-  bool post(std::function<void()> work);
-  void startNext();
+  bool Post(std::function<void()> work);
+  void StartNext();
   void ThreadTask(const std::string& text);
   void InitTask(const std::string& path);
   void ReleaseTask();

@@ -25,7 +25,7 @@ class FileCache::Transaction {
   ~Transaction() {
     cache_.database_.Commit();
     // Without a journal, a process or a device that ends during a write leaves a broken file.
-    if (cache_.database_.IsDamaged()) cache_.open_ = cache_.database_.Reset() && cache_.setUp();
+    if (cache_.database_.IsDamaged()) cache_.open_ = cache_.database_.Reset() && cache_.SetUp();
   }
   Transaction(const Transaction&) = delete;
   Transaction& operator=(const Transaction&) = delete;
@@ -49,7 +49,7 @@ bool FileCache::Open(QzCacheConflictPolicy conflict, QzCacheStoragePolicy storag
   eviction_ = eviction;
   access_ = access;
 
-  if (!setUp()) return false;
+  if (!SetUp()) return false;
   const std::pair<sql&, const char*> statements[] = {
       {pageCount_, "PRAGMA page_count"},
       {pageSize_, "PRAGMA page_size"},
@@ -73,7 +73,7 @@ bool FileCache::Open(QzCacheConflictPolicy conflict, QzCacheStoragePolicy storag
   return true;
 }
 
-bool FileCache::setUp() {
+bool FileCache::SetUp() {
   // No journal and no waiting for the disk: what a crash breaks is only a cache. The file shrinks
   // with its entries, so that its pages tell how much they take.
   for (const char* text :
@@ -93,12 +93,12 @@ void FileCache::SetCapacityBytes(uint64_t bytes) {
   capacity_ = bytes;
 }
 
-void FileCache::reconfigure(const std::function<void()>& change, bool evicts) {
+void FileCache::Reconfigure(const std::function<void()>& change, bool evicts) {
   const std::lock_guard guard(lock_);
   change();
   if (!open_ || !evicts) return;
   const Transaction transaction(*this);
-  evict();
+  Evict();
 }
 
 FileCache::Change FileCache::Insert(const std::string& key, const uint8_t* data, uint32_t size,
@@ -106,12 +106,12 @@ FileCache::Change FileCache::Insert(const std::string& key, const uint8_t* data,
   const std::lock_guard guard(lock_);
   if (!open_) return Change::None;
   const Transaction transaction(*this);
-  const Change change = store(key, data, size, expireTime);
-  evict();
+  const Change change = Store(key, data, size, expireTime);
+  Evict();
   return change;
 }
 
-FileCache::State FileCache::probe(const std::string& key, int32_t now, int32_t& modifyTime) {
+FileCache::State FileCache::Probe(const std::string& key, int32_t now, int32_t& modifyTime) {
   int32_t expireTime = 0;
   if (!(probe_ << key).Step()) return State::Absent;
   probe_ >> expireTime >> modifyTime;
@@ -119,14 +119,14 @@ FileCache::State FileCache::probe(const std::string& key, int32_t now, int32_t& 
   return expireTime > now ? State::Fresh : State::Expired;
 }
 
-FileCache::Change FileCache::store(const std::string& key, const uint8_t* data, uint32_t size,
+FileCache::Change FileCache::Store(const std::string& key, const uint8_t* data, uint32_t size,
                                    int32_t expireTime) {
   if (storage_ == QzCacheStoragePolicy::Nothing) return Change::None;
   const int32_t now = Util::GetTimestamp();
   const bool persist = storage_ == QzCacheStoragePolicy::Persistent;
   const sql::Bytes bytes(data, size);
   int32_t modifyTime;
-  const State state = probe(key, now, modifyTime);
+  const State state = Probe(key, now, modifyTime);
   if (state == State::Absent) {
     insert_ << key << now << now << expireTime << Crc(data, size) << size << persist << bytes
             << sql::end();
@@ -141,7 +141,7 @@ FileCache::Change FileCache::store(const std::string& key, const uint8_t* data, 
   return Change::None;
 }
 
-void FileCache::evict() {
+void FileCache::Evict() {
   const uint64_t used = readNumber(pageCount_) * readNumber(pageSize_);
   if (used <= capacity_ || eviction_ != QzCacheEvictionPolicy::LeastRecentlyAccessed) return;
   std::vector<std::string> names;
@@ -151,7 +151,7 @@ void FileCache::evict() {
     freed += size;
   }
   byAccess_.Reset();
-  for (const std::string& name : names) remove(name);
+  for (const std::string& name : names) Remove(name);
 }
 
 FileCache::FindResult FileCache::Find(const std::string& key, uint32_t timeoutInMs) {
@@ -195,7 +195,7 @@ std::pair<bool, int32_t> FileCache::ShouldUseCachedVersionOf(const std::string& 
   if (!open_) return {false, 0};
   const Transaction transaction(*this);
   int32_t modifyTime = 0;
-  const State state = probe(key, Util::GetTimestamp(), modifyTime);
+  const State state = Probe(key, Util::GetTimestamp(), modifyTime);
   if (state == State::Absent) return {false, 0};
   const bool fresh = state == State::Fresh;
   switch (access_) {

@@ -80,11 +80,11 @@ class FileCache {
 
  protected:
   // Changes what follows under the lock; with `evicts`, what no longer fits then goes at once.
-  void reconfigure(const std::function<void()>& change, bool evicts);
+  void Reconfigure(const std::function<void()>& change, bool evicts);
   // Called under the lock, in the transaction of an insert.
-  virtual void evict();
-  void remove(const std::string& key) { deleteOne_ << key << sql::end(); }
-  sqlite& database() { return database_; }
+  virtual void Evict();
+  void Remove(const std::string& key) { deleteOne_ << key << sql::end(); }
+  sqlite& Database() { return database_; }
 
   QzCacheConflictPolicy conflict_ = QzCacheConflictPolicy::Replace;
   QzCacheStoragePolicy storage_ = QzCacheStoragePolicy::Persistent;
@@ -96,9 +96,9 @@ class FileCache {
   class Transaction;
 
   // Makes the file ready for use and its table if it is missing.
-  bool setUp();
-  State probe(const std::string& key, int32_t now, int32_t& modifyTime);
-  Change store(const std::string& key, const uint8_t* data, uint32_t size, int32_t expireTime);
+  bool SetUp();
+  State Probe(const std::string& key, int32_t now, int32_t& modifyTime);
+  Change Store(const std::string& key, const uint8_t* data, uint32_t size, int32_t expireTime);
 
   TimedMutex lock_;  // guards the policies and all below
   uint64_t capacity_ = UINT64_MAX;

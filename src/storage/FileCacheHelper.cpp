@@ -36,7 +36,7 @@ FileCacheHelper::~FileCacheHelper() { leaveBus(); }
 void FileCacheHelper::Init() {
   std::string bytes;
   SecretSettingFileHelper::GetInstance()->GetValue(settingsKey_, bytes);
-  if (postSetup(bytes)) log("Start cache according to secret json config. Size = ", bytes);
+  if (PostSetup(bytes)) log("Start cache according to secret json config. Size = ", bytes);
 }
 
 std::shared_ptr<FileCache> FileCacheHelper::GetFileCache() const {
@@ -49,13 +49,13 @@ void FileCacheHelper::handle(const DerUvo::Events::DebugSettingsRequest& request
   for (int i = 0; i < request.settingsCount(); ++i) {
     const auto option = request.getSettings(static_cast<unsigned int>(i));
     if (option.getKey() != settingsKey_) continue;
-    postSetup(option.getValue());
+    PostSetup(option.getValue());
     text += "Key = " + option.getKey() + " value = " + option.getValue();
   }
   log(text);
 }
 
-bool FileCacheHelper::postSetup(const std::string& bytes) {
+bool FileCacheHelper::PostSetup(const std::string& bytes) {
   int64_t capacity;
   if (!Util::StrToInt64(bytes, capacity) || !taskManager_) return false;
   const OwnableTask setup([this, capacity] { SetupFileCache(static_cast<uint64_t>(capacity)); },
@@ -73,13 +73,13 @@ void FileCacheHelper::SetupFileCache(uint64_t bytes) {
       cache_->SetCapacityBytes(bytes);
       text += "Only change file cache size";
     } else {
-      text += open(bytes);
+      text += Open(bytes);
     }
   }
   log(text);
 }
 
-std::string FileCacheHelper::open(uint64_t bytes) {
+std::string FileCacheHelper::Open(uint64_t bytes) {
   const int64_t start = Util::GetTimeTicket();
   const std::string path = Util::GetCacheFileFullPath(fileName_);
   auto cache = std::make_shared<FileCache>(path);

@@ -36,8 +36,8 @@ class FileCacheHelper : public std::enable_shared_from_this<FileCacheHelper>,
 
   void handle(const DerUvo::Events::DebugSettingsRequest& request) override;
   // False when the text is no number or nobody can do the work.
-  bool postSetup(const std::string& bytes);
-  std::string open(uint64_t bytes);
+  bool PostSetup(const std::string& bytes);
+  std::string Open(uint64_t bytes);
 
   const std::string fileName_;
   const std::string settingsKey_;

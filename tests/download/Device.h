@@ -22,7 +22,7 @@ class Device {
       : workers(makeWorkers(root)) {
     using namespace Qz::DownLoad;
     workers->Resize(12);
-    FileDownloader::GetInstance()->setTiming(timing);
+    FileDownloader::GetInstance()->SetTiming(timing);
     FileDownloader::GetInstance()->Init(root, workers);
     const auto engine = std::make_shared<Engine>();
     engine->start(root);

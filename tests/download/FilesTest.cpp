@@ -51,7 +51,7 @@ class Downloader : public testing::Test {
  protected:
   Downloader() {
     workers->Resize(12);
-    downloader->setTiming({.tickMs = 20});
+    downloader->SetTiming({.tickMs = 20});
     downloader->Init(root.path(), workers);
     writeFile(offered.path("map"), source);
     writeFile(offered.path("map.MD5"), MD5(source).toString());
@@ -198,10 +198,10 @@ TEST_F(Downloader, RunsThreeTasksAndSteersThemByTheirState) {
 
 TEST(Jobs, AreSharedOutByTheBytesThatAreLeft) {
   using Limits = std::vector<int>;
-  EXPECT_EQ(FileDownloader::shareOutJobs({5}), Limits{10});
-  EXPECT_EQ(FileDownloader::shareOutJobs({300, 100}), (Limits{7, 3}));
-  EXPECT_EQ(FileDownloader::shareOutJobs({9, 9, 9}), (Limits{3, 3, 3}));
-  EXPECT_EQ(FileDownloader::shareOutJobs({-1, 9}), (Limits{1, 9}));
+  EXPECT_EQ(FileDownloader::ShareOutJobs({5}), Limits{10});
+  EXPECT_EQ(FileDownloader::ShareOutJobs({300, 100}), (Limits{7, 3}));
+  EXPECT_EQ(FileDownloader::ShareOutJobs({9, 9, 9}), (Limits{3, 3, 3}));
+  EXPECT_EQ(FileDownloader::ShareOutJobs({-1, 9}), (Limits{1, 9}));
 }
 
 TEST(Speed, IsTheMeanOfTenSamplesOfMoreThanASecond) {
@@ -238,7 +238,7 @@ TEST(TaskRecord, HasItsLayoutAndOutlivesDamage) {
   ASSERT_EQ(file.tasks.size(), 1u);
   EXPECT_EQ(file.tasks[0].status.m_progress, 0.5);
   ItemRecord& item = file.tasks[0].items.at(0);
-  EXPECT_EQ(item.temporaryPath(), "/d/sub/near.tmp");
+  EXPECT_EQ(item.TemporaryPath(), "/d/sub/near.tmp");
   EXPECT_EQ(item.data.retryOffsets, (std::deque<int64_t>{131'072, 0}));
   item.data = {196'608, 65536, {131'072}, {0}};
   EXPECT_EQ(file.write(), head + word(EItemInactive) + counters);

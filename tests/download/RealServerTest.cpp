@@ -59,7 +59,7 @@ TEST_F(RealServer, GivesARegionThatRoutesAndAVoiceThatSpeaks) {
   const std::string data = root.path("microdata");
   auto* const routing = micro::ServiceRouting::GetInstance();
   ASSERT_TRUE(routing->Initialize(data.c_str(), data.c_str()));
-  const auto lock = routing->lockSequence();
+  const auto lock = routing->LockSequence();
   const auto at = [](const region::Point& node) {
     micro::Location location;
     location.latitude = node.y / 10;

@@ -244,7 +244,7 @@ TEST_F(Regions, AreRefreshedOnceAnHourAndNeverOnATrip) {
   toForeground();
   expectNoRefresh();
 
-  Qz::DownLoad::FileDownloader::GetInstance()->setTiming({.refreshMs = 0});
+  Qz::DownLoad::FileDownloader::GetInstance()->SetTiming({.refreshMs = 0});
   publish(NavigationModeUpdate().setMode(NavigationMode_Started));
   toForeground();
   expectNoRefresh();
@@ -452,12 +452,12 @@ TEST(Catalogue, YieldsToTheStoredOneWhenTheCardIsBack) {
   const std::string card = folder.path("card"), elsewhere = folder.path("elsewhere");
   const auto make = [&](RegionCatalogue::State state) {
     RegionCatalogue catalogue;
-    catalogue.setRoot(card + "/maps");
+    catalogue.SetRoot(card + "/maps");
     RegionCatalogue::Regions regions;
     auto region = regions.addRegions();
     region.mutableRegion().setRegionId("North");
-    RegionCatalogue::setState(region, state);
-    catalogue.replace(regions);
+    RegionCatalogue::SetState(region, state);
+    catalogue.Replace(regions);
     return catalogue;
   };
   ASSERT_TRUE(make(RegionCatalogue::State::Downloaded).UpdateLocalData());
@@ -469,7 +469,7 @@ TEST(Catalogue, YieldsToTheStoredOneWhenTheCardIsBack) {
   std::filesystem::remove(card);
   std::filesystem::rename(elsewhere, card);
   catalogue.UpdateLocalData();
-  EXPECT_EQ(RegionCatalogue::stateOf(catalogue.GetRegionCache()->getRegions(0)),
+  EXPECT_EQ(RegionCatalogue::StateOf(catalogue.GetRegionCache()->getRegions(0)),
             RegionCatalogue::State::Downloaded);
 }
 

@@ -92,9 +92,9 @@ TEST_F(ReaderPoolTest, ReadersStayUsableWhileTheMapIsFreedAndReopened) {
     });
   }
   for (int round = 0; running > 0 && round < 100; ++round) {
-    const uint32_t generation = pool_.readerGeneration();
+    const uint32_t generation = pool_.ReaderGeneration();
     pool_.FreeMemory(round % 2 ? FREE_ALL_READERS : FREE_IDLE_READERS);
-    EXPECT_NE(pool_.readerGeneration(), generation);
+    EXPECT_NE(pool_.ReaderGeneration(), generation);
     EXPECT_EQ(engine_.restart(), 0);
   }
   borrowers.clear();

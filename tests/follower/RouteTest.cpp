@@ -138,8 +138,8 @@ TEST(RouteUtil, EachDialectIsReadBackByItsOwnReaderOnly) {
   }
   ASSERT_TRUE(RouteUtil::ConvertFromJson(read, R"({"Description": "Qz::Navigation::Route",
       "Routes": [{"segments": [{"edges": [{"id": "4", "points": [1, 2, 3, 4, 5]}]}]}]})"));
-  EXPECT_EQ(read.at(0)->segment(0)->roadType, 8);
-  EXPECT_THAT(read[0]->segment(0)->edges.at(0).points, ElementsAre(Point{1, 2}, Point{3, 4}));
+  EXPECT_EQ(read.at(0)->GetSegment(0)->roadType, 8);
+  EXPECT_THAT(read[0]->GetSegment(0)->edges.at(0).points, ElementsAre(Point{1, 2}, Point{3, 4}));
 }
 
 TEST(RouteSet, ItsLogIsAFileOfItsRoutes) {

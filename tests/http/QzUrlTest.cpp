@@ -134,10 +134,10 @@ TEST_F(Transfer, CancelEndsTheRunningTransferOnly) {
 TEST_F(Transfer, AFlagCancelsAlsoWhatBeginsWhileItIsSet) {
   const std::atomic<bool> isCancelled = true;
   server.misbehave(Fault::Hang);
-  url.cancelOn(&isCancelled);
+  url.CancelOn(&isCancelled);
   EXPECT_EQ(get(server.url("/file")), QzUrl::CANCELED);
   server.behave();
-  url.cancelOn(nullptr);
+  url.CancelOn(nullptr);
   EXPECT_EQ(get(server.url("/file")), QzUrl::OK);
 }
 

@@ -35,7 +35,7 @@ struct Choice : testing::Test, DeviceMap {
   Choice() : DeviceMap(stairs) {
     keepToCalifornia();
     const auto tasks = Qz::Foundation::FoundationFactory::GetTaskManagerObj();
-    Qz::Network::NetworkManager::GetInstance()->setRetryPause({});
+    Qz::Network::NetworkManager::GetInstance()->SetRetryPause({});
     Qz::Offboard::CServerAdapter::GetInstance()->Init(tasks);
     NetworkStatusDetector::GetInstance()->Init(tasks);
     HybridDataSourceAdapter::GetInstance()->SetTaskManager(tasks);

@@ -161,7 +161,7 @@ LocalDataLogic Scene::start() {
   NameCleanupProcessor(logic);
   for (const int end : segmentEnds_) {
     AddNewSegment(logic, 1);
-    while (logic.nextEdge() < end) Merge(logic, 1);
+    while (logic.NextEdge() < end) Merge(logic, 1);
   }
   return logic;
 }

@@ -21,7 +21,7 @@ struct Trip {
   // Without a route it has no legs.
   explicit Trip(const std::vector<micro::Location>& stops) {
     micro::ServiceRouting& routing = *micro::ServiceRouting::GetInstance();
-    const auto lock = routing.lockSequence();
+    const auto lock = routing.LockSequence();
     routing.Clear();
     routing.SetOrig(stops.front());
     routing.SetWaypoints({stops.begin() + 1, stops.end() - 1});

@@ -105,7 +105,7 @@ class HostMap : public testing::Test {
 
   void frame() {
     support::deliverAll();
-    QzMapClock::Advance(std::chrono::milliseconds(100));
+    QzMapClock::advance(std::chrono::milliseconds(100));
     service->GetMapEnginePtr()->Build();
     service->UpdateAndRender();
     support::deliverAll();

@@ -16,7 +16,7 @@ class Routes : public HostMap {
   std::string shown() const {
     publish(Internal::RoutePlanResponse());  // it lets all that waits go first
     const auto request = std::make_shared<support::RouteText>();
-    dynamic_cast<IQzMapRouteProxy&>(service->GetMapClientSupport()->routes()).RequestRoute(request);
+    dynamic_cast<IQzMapRouteProxy&>(service->GetMapClientSupport()->Routes()).RequestRoute(request);
     return request->text;
   }
 

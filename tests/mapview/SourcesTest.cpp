@@ -127,7 +127,7 @@ TEST_F(Sources, ThePreloaderFetchesImageryThatNoViewShows) {
   ASSERT_TRUE(shows(picture)) << "the server has told how it names its pictures";
   const auto sources = service->GetMapClientSupport();
   sources->PreloaderCreate();
-  const auto preloader = sources->preloader();
+  const auto preloader = sources->Preloader();
   preloader->SetStrategyRadiusFromCar(1);
   preloader->SetEngineState({{1, 45, -100}});
   preloader->Start();

@@ -122,7 +122,7 @@ TEST(TripSession, HoldsOneRequestOfAKindAndGivesBackWhatAStopLeaves) {
   OpenRequest plan{OpenRequest::RoutePlan, 1}, another{OpenRequest::RoutePlan, 2};
   EXPECT_TRUE(session.begin(plan, tripTo("Home")));
   EXPECT_FALSE(session.begin(another, tripTo("Work")));
-  EXPECT_EQ(session.followedTrip().destination().getName(), "Home");
+  EXPECT_EQ(session.followedTrip().Destination().getName(), "Home");
 
   OpenRequest look{OpenRequest::Summary, 3}, choice{OpenRequest::UsingRoute, 4};
   OpenRequest reroute{OpenRequest::Reroute};
@@ -138,7 +138,7 @@ TEST(TripSession, HoldsOneRequestOfAKindAndGivesBackWhatAStopLeaves) {
   EXPECT_TRUE(session.requests().open(reroute));
   EXPECT_THAT(session.stop(), ElementsAre(withId(1)));
   EXPECT_TRUE(session.requests().isEmpty());
-  EXPECT_EQ(session.followedTrip().get().waypointsCount(), 0);
+  EXPECT_EQ(session.followedTrip().Get().waypointsCount(), 0);
 }
 
 TEST(TripSession, TakesARouteWithoutARequestForTheLastTrip) {

@@ -122,7 +122,7 @@ TEST_F(Manager, SpeaksOnSeveralThreadsWhileTheHostChangesItsSettings) {
   const auto speak = [&] {
     for (int i = 0; i < 50; ++i) {
       audio_.PlayGuidanceAudio(param, false);
-      audio_.AddAudioRequests({AudioData::synthesized(std::to_string(i % 5))});
+      audio_.AddAudioRequests({AudioData::Synthesized(std::to_string(i % 5))});
     }
   };
   {

@@ -13,7 +13,7 @@ std::vector<std::string> merged(const std::vector<std::string>& files,
                                 AudioFormat format = AudioFormat::Mp3) {
   Clips clips;
   for (const std::string& file : files) {
-    clips.push_back(file.starts_with("RIFF") ? AudioData::synthesized("") : AudioData::recorded(1));
+    clips.push_back(file.starts_with("RIFF") ? AudioData::Synthesized("") : AudioData::Recorded(1));
     clips.back()->data = file;
   }
   std::vector<std::string> buffers;

@@ -17,8 +17,8 @@ class Requests : public testing::Test {
  protected:
   Requests() { Qz::Foundation::SimpleFileSystem::SetDataCachePath(folder_.path()); }
 
-  static std::shared_ptr<AudioData> clip(int n) { return AudioData::recorded(70000 + n); }
-  static std::shared_ptr<AudioData> clip(const char* text) { return AudioData::synthesized(text); }
+  static std::shared_ptr<AudioData> clip(int n) { return AudioData::Recorded(70000 + n); }
+  static std::shared_ptr<AudioData> clip(const char* text) { return AudioData::Synthesized(text); }
 
   // Each of these gives the requests that went out after it.
   std::string ask(const Clips& clips) {
@@ -80,7 +80,7 @@ TEST_F(Requests, AFailureSilencesNothingBehindIt) {
   EXPECT_EQ(serverAnswers({4}, ""), "");
   for (const auto& failed : {clip(1), clip("A"), clip(2), clip(4)})
     EXPECT_FALSE(stores_.CheckAudioCache(failed));
-  for (const auto& there : {clip(3), clip("B"), AudioData::recorded(65535)})
+  for (const auto& there : {clip(3), clip("B"), AudioData::Recorded(65535)})
     EXPECT_TRUE(stores_.CheckAudioCache(there));
   EXPECT_EQ(ask({clip(1)}), "1;");
 }

@@ -200,7 +200,7 @@ TEST_F(Listening, JoinedClipsDecodeToTheSumOfTheirSamples) {
   Clips clips;
   std::size_t sum = 0;
   for (const int id : {2013, 506, 30, 1023, 614, 517}) {
-    clips.push_back(AudioData::recorded(id));
+    clips.push_back(AudioData::Recorded(id));
     sum += decoded(support::readFile(support::resourcePath("guidance/clips/") + std::to_string(id) +
                                      ".mp3hi"))
                .size();

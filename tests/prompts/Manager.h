@@ -16,7 +16,7 @@ using namespace Qz::Guidance;
 
 inline std::shared_ptr<AudioDataNode> nodeOf(const Clips& clips) {
   auto node = std::make_shared<AudioDataNode>();
-  for (const auto& clip : clips) node->children.push_back(AudioDataNode::leaf(clip));
+  for (const auto& clip : clips) node->children.push_back(AudioDataNode::Leaf(clip));
   return node;
 }
 

@@ -32,7 +32,7 @@ Integers ids(const Clips& clips) {
   return all;
 }
 
-std::shared_ptr<AudioDataNode> leaf(int id) { return AudioDataNode::leaf(AudioData::recorded(id)); }
+std::shared_ptr<AudioDataNode> leaf(int id) { return AudioDataNode::Leaf(AudioData::Recorded(id)); }
 
 // With the integers 5 and 407, and the nodes 900 and none.
 Integers said(const std::string& file) {

@@ -131,10 +131,10 @@ TEST_F(Wording, StartHeading) {
 
 TEST_F(Wording, ServerClipsGoBeforeTheRules) {
   auto param = turn(PREP, 18, 300);
-  param.destinationAudio = nodeOf({AudioData::recorded(156)});
+  param.destinationAudio = nodeOf({AudioData::Recorded(156)});
   EXPECT_EQ(heard(param), "in 300 meters your destination is on the right ahead");
-  param.prepareAudio = nodeOf({AudioData::recorded(-2), AudioData::recorded(44)});
-  param.prepareAudio->audio = AudioData::recorded(43);
+  param.prepareAudio = nodeOf({AudioData::Recorded(-2), AudioData::Recorded(44)});
+  param.prepareAudio->audio = AudioData::Recorded(43);
   EXPECT_EQ(heard(param), "north in 300 meters east");
   param.audioType = ACTION;
   EXPECT_EQ(heard(param), "your destination is on the right ahead");

@@ -269,7 +269,7 @@ TEST_F(Requests, WhatNeedsNoServerIsAnsweredAtOnce) {
     ASSERT_EQ(sent.wait_for(std::chrono::seconds(0)), std::future_status::ready);
     EXPECT_EQ(sent.get(), question.spell(answers));
   }
-  Qz::Network::NetworkManager::GetInstance()->setRetryPause(std::chrono::hours(1));
+  Qz::Network::NetworkManager::GetInstance()->SetRetryPause(std::chrono::hours(1));
   const Question withoutAddress = ask<GetMissingAudio>();
   EXPECT_EQ(withoutAddress.send().get(), withoutAddress.spell({"ok Status: 6"}));
   EXPECT_THAT(server.requests(), IsEmpty());

@@ -80,7 +80,7 @@ Texts Question::spell(Texts answers) const {
 
 WithServer::WithServer() {
   Qz::Foundation::SimpleFileSystem::SetDataCachePath(folder.path());
-  Qz::Network::NetworkManager::GetInstance()->setRetryPause({});
+  Qz::Network::NetworkManager::GetInstance()->SetRetryPause({});
   serveSamples(server);
 }
 

@@ -260,7 +260,7 @@ TEST_F(Transport, AnUploadIsOneBodyOfChunksAndIsNeverRepeated) {
 }
 
 TEST_F(Transport, AnUploadThatIsNeverClosedGivesUpItsWorker) {
-  manager.setUploadLimit(50ms);
+  manager.SetUploadLimit(50ms);
   auto [handler, calls] = newHandler();
   DsrProxy::SendChunkDataRequest(
       "A", DsrProxy::CreateChunkDsrRequest(server.url("/"), std::move(handler)), "a", false);

@@ -48,7 +48,7 @@ DrawnMap::DrawnMap(const Setup& setup)
 
 void DrawnMap::frame(int count, float seconds) {
   for (; count > 0; --count) {
-    QzMapClock::Advance(std::chrono::duration<double>(seconds));
+    QzMapClock::advance(std::chrono::duration<double>(seconds));
     engine->UpdateAndRenderAndBuild(seconds);
   }
 }

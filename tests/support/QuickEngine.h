@@ -19,7 +19,7 @@ class QuickEngine : public Qz::Navigation::NavEngineAdapterImpl {
     return Qz::Foundation::FoundationFactory::GetTaskManagerObj();
   }
 
-  void run(const std::shared_ptr<CPNL::TxNavEngine>& engine) override {
+  void Run(const std::shared_ptr<CPNL::TxNavEngine>& engine) override {
     const auto cycle = [weak = std::weak_ptr(engine)] {
       if (const auto alive = weak.lock()) alive->OneProc();
     };

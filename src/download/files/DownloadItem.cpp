@@ -58,12 +58,12 @@ bool giveFinalName(const std::string& from, const std::string& to, int64_t size)
 JobResult DownloadItem::CalcItemSize(FileItem& file, std::string& failedUrl) {
   if (file.m_size <= 0) {
     failedUrl = urlOf(file);
-    const JobResult result = DownloadJob::querySize(failedUrl, file.m_size == 0, file.m_size);
+    const JobResult result = DownloadJob::QuerySize(failedUrl, file.m_size == 0, file.m_size);
     if (result != JobResult::Done) return result;
   }
   if (file.m_bCheckMd5 && file.m_md5.empty() && file.m_md5Size <= 0) {
     failedUrl = urlOf(file, Kind::Companion);
-    const JobResult result = DownloadJob::querySize(failedUrl, false, file.m_md5Size);
+    const JobResult result = DownloadJob::QuerySize(failedUrl, false, file.m_md5Size);
     // Only a server that says it has no digest ends the checking; a hiccup doesn't.
     if (result != JobResult::HttpError) return result;
     file.m_bCheckMd5 = false;
@@ -71,71 +71,72 @@ JobResult DownloadItem::CalcItemSize(FileItem& file, std::string& failedUrl) {
   return JobResult::Done;
 }
 
-bool DownloadItem::wantsCompanion() const {
-  const FileItem& file = record_.file;
-  return file.m_bCheckMd5 && file.m_md5.empty() && file.m_md5Size > 0 && !record_.isMd5Done;
+bool DownloadItem::WantsCompanion() const {
+  const FileItem& file = m_record.file;
+  return file.m_bCheckMd5 && file.m_md5.empty() && file.m_md5Size > 0 && !m_record.isMd5Done;
 }
 
 bool DownloadItem::ActiveItem() {
   const bool hasLostBytes =
-      (record_.data.receivedBytes > 0 && !exists(record_.temporaryPath())) ||
-      (record_.companion.receivedBytes > 0 && !exists(record_.temporaryCompanionPath()));
-  if (status() == EItemMd5Error || hasLostBytes) ReDownloadItem();
+      (m_record.data.receivedBytes > 0 && !exists(m_record.TemporaryPath())) ||
+      (m_record.companion.receivedBytes > 0 && !exists(m_record.TemporaryCompanionPath()));
+  if (Status() == EItemMd5Error || hasLostBytes) ReDownloadItem();
 
-  const bool isOpen =
-      open(m_fileStream, record_.temporaryPath(), record_.data) &&
-      (!wantsCompanion() || open(m_md5Stream, record_.temporaryCompanionPath(), record_.companion));
+  const bool isOpen = open(m_fileStream, m_record.TemporaryPath(), m_record.data) &&
+                      (!WantsCompanion() ||
+                       open(m_md5Stream, m_record.TemporaryCompanionPath(), m_record.companion));
   if (isOpen)
-    record_.status = EItemActive;
+    m_record.status = EItemActive;
   else
-    close(status());
+    Close(Status());
   return isOpen;
 }
 
 void DownloadItem::DeactiveItem() {
-  if (status() == EItemActive) close(EItemInactive);
+  if (Status() == EItemActive) Close(EItemInactive);
 }
 
-void DownloadItem::close(EItemStatus status) {
+void DownloadItem::Close(EItemStatus status) {
   m_fileStream.close();
   m_md5Stream.close();
-  for (BlockProgress* part : {&record_.data, &record_.companion}) {
+  for (BlockProgress* part : {&m_record.data, &m_record.companion}) {
     part->retryOffsets.insert(part->retryOffsets.begin(), part->jobOffsets.begin(),
                               part->jobOffsets.end());
     part->jobOffsets.clear();
   }
-  isBeingChecked_ = false;
-  record_.status = status;
+  m_isBeingChecked = false;
+  m_record.status = status;
 }
 
 void DownloadItem::ReDownloadItem() {
-  record_.data = record_.companion = {};
-  record_.isMd5Done = false;
-  record_.status = EItemIdle;
+  m_record.data = m_record.companion = {};
+  m_record.isMd5Done = false;
+  m_record.status = EItemIdle;
 }
 
 std::shared_ptr<DownloadJob> DownloadItem::CreateJob() {
-  if (wantsCompanion())
-    if (auto job = createBlockJob(Kind::Companion)) return job;
-  if (auto job = createBlockJob(Kind::Data)) return job;
-  const bool hasAll = isComplete(record_.data, record_.file.m_size) &&
-                      (!wantsCompanion() || isComplete(record_.companion, record_.file.m_md5Size));
-  return hasAll && !isBeingChecked_ ? createCheckJob() : nullptr;
+  if (WantsCompanion())
+    if (auto job = CreateBlockJob(Kind::Companion)) return job;
+  if (auto job = CreateBlockJob(Kind::Data)) return job;
+  const bool hasAll =
+      isComplete(m_record.data, m_record.file.m_size) &&
+      (!WantsCompanion() || isComplete(m_record.companion, m_record.file.m_md5Size));
+  return hasAll && !m_isBeingChecked ? CreateCheckJob() : nullptr;
 }
 
-std::shared_ptr<DownloadJob> DownloadItem::createBlockJob(Kind kind) {
-  BlockProgress& progress = kind == Kind::Data ? record_.data : record_.companion;
-  const int64_t size = kind == Kind::Data ? record_.file.m_size : record_.file.m_md5Size;
+std::shared_ptr<DownloadJob> DownloadItem::CreateBlockJob(Kind kind) {
+  BlockProgress& progress = kind == Kind::Data ? m_record.data : m_record.companion;
+  const int64_t size = kind == Kind::Data ? m_record.file.m_size : m_record.file.m_md5Size;
   if (progress.retryOffsets.empty() && progress.nextOffset >= size) return nullptr;
 
   auto job = std::make_shared<DownloadJob>();
   job->kind = kind;
-  job->m_url = urlOf(record_.file, kind);
+  job->m_url = urlOf(m_record.file, kind);
   job->fileSize = size;
-  job->m_length = record_.blockSize;
+  job->m_length = m_record.blockSize;
   if (progress.retryOffsets.empty()) {
     job->m_offset = progress.nextOffset;
-    progress.nextOffset += record_.blockSize;
+    progress.nextOffset += m_record.blockSize;
   } else {
     job->m_offset = progress.retryOffsets.front();
     progress.retryOffsets.pop_front();
@@ -144,39 +145,40 @@ std::shared_ptr<DownloadJob> DownloadItem::createBlockJob(Kind kind) {
   return job;
 }
 
-std::shared_ptr<DownloadJob> DownloadItem::createCheckJob() {
-  const FileItem& file = record_.file;
-  isBeingChecked_ = true;
+std::shared_ptr<DownloadJob> DownloadItem::CreateCheckJob() {
+  const FileItem& file = m_record.file;
+  m_isBeingChecked = true;
   auto job = std::make_shared<DownloadJob>();
   job->kind = Kind::Check;
   job->m_url = urlOf(file);
   job->fileSize = file.m_size;
-  job->path = record_.temporaryPath();
+  job->path = m_record.TemporaryPath();
   job->checksMd5 = file.m_bCheckMd5;
-  job->expectedMd5 = file.m_md5.empty() ? firstWord(std::ifstream(record_.temporaryCompanionPath()))
-                                        : firstWord(std::istringstream(file.m_md5));
+  job->expectedMd5 = file.m_md5.empty()
+                         ? firstWord(std::ifstream(m_record.TemporaryCompanionPath()))
+                         : firstWord(std::istringstream(file.m_md5));
   return job;
 }
 
 JobResult DownloadItem::MergeDownloadedBlock(const DownloadJob& job, JobResult result) {
-  if (status() != EItemActive) return JobResult::Aborted;
-  if (job.kind != Kind::Check) return mergeBlock(job);
+  if (Status() != EItemActive) return JobResult::Aborted;
+  if (job.kind != Kind::Check) return MergeBlock(job);
 
   if (result == JobResult::Done) {
-    close(EItemFinished);
-    log.info("MergeFileContent: finish downloading " + record_.file.m_name + ":" +
-             std::to_string(record_.file.m_size) +
-             " downloaded:" + std::to_string(record_.data.receivedBytes));
+    Close(EItemFinished);
+    log.info("MergeFileContent: finish downloading " + m_record.file.m_name + ":" +
+             std::to_string(m_record.file.m_size) +
+             " downloaded:" + std::to_string(m_record.data.receivedBytes));
   } else {
-    close(EItemMd5Error);
-    record_.data = record_.companion = {};
+    Close(EItemMd5Error);
+    m_record.data = m_record.companion = {};
   }
   return result;
 }
 
-JobResult DownloadItem::mergeBlock(const DownloadJob& job) {
+JobResult DownloadItem::MergeBlock(const DownloadJob& job) {
   const bool isData = job.kind == Kind::Data;
-  BlockProgress& progress = isData ? record_.data : record_.companion;
+  BlockProgress& progress = isData ? m_record.data : m_record.companion;
   const auto inFlight = std::ranges::find(progress.jobOffsets, job.m_offset);
   if (inFlight == progress.jobOffsets.end()) return JobResult::Aborted;
 
@@ -185,22 +187,22 @@ JobResult DownloadItem::mergeBlock(const DownloadJob& job) {
   if (!stream.seekp(job.m_offset).write(job.body.data(), std::ssize(job.body)).flush()) {
     const std::string ending = isData ? "" : ".MD5";
     log.info(std::string(isData ? "MergeFileContent" : "MergeMD5FileContent") +
-             "(fail): write file " + record_.file.m_name + ending + "(" + record_.file.m_localName +
-             ending + ") content at " + std::to_string(job.m_offset));
-    close(EItemWriteError);
+             "(fail): write file " + m_record.file.m_name + ending + "(" +
+             m_record.file.m_localName + ending + ") content at " + std::to_string(job.m_offset));
+    Close(EItemWriteError);
     return JobResult::WriteFailed;
   }
   progress.jobOffsets.erase(inFlight);
   progress.receivedBytes += std::ssize(job.body);
-  if (!isData && isComplete(progress, job.fileSize)) record_.isMd5Done = true;
+  if (!isData && isComplete(progress, job.fileSize)) m_record.isMd5Done = true;
   return JobResult::Done;
 }
 
 bool DownloadItem::FinishItem() {
-  const FileItem& file = record_.file;
+  const FileItem& file = m_record.file;
   if (file.m_bCheckMd5 && file.m_md5Size > 0)
-    giveFinalName(record_.temporaryCompanionPath(), record_.companionPath(), file.m_md5Size);
-  if (giveFinalName(record_.temporaryPath(), record_.path(), file.m_size)) return true;
+    giveFinalName(m_record.TemporaryCompanionPath(), m_record.CompanionPath(), file.m_md5Size);
+  if (giveFinalName(m_record.TemporaryPath(), m_record.Path(), file.m_size)) return true;
   ReDownloadItem();
   return false;
 }
@@ -208,8 +210,8 @@ bool DownloadItem::FinishItem() {
 void DownloadItem::RemoveItem() {
   DeactiveItem();
   std::error_code ignored;
-  fs::remove(record_.temporaryCompanionPath(), ignored);
-  fs::remove(record_.temporaryPath(), ignored);
+  fs::remove(m_record.TemporaryCompanionPath(), ignored);
+  fs::remove(m_record.TemporaryPath(), ignored);
 }
 
 }  // namespace Qz::DownLoad

@@ -16,14 +16,14 @@ class DownloadItem {
  public:
   static constexpr Common::TaggedLog log{"DownloadItem"};
 
-  explicit DownloadItem(ItemRecord record) : record_(std::move(record)) {}
+  explicit DownloadItem(ItemRecord record) : m_record(std::move(record)) {}
 
   // Learns the sizes that the file lacks from the server; the URL tells where that failed.
   static JobResult CalcItemSize(FileItem& file, std::string& failedUrl);
 
-  const ItemRecord& record() const { return record_; }
-  EItemStatus status() const { return record_.status; }
-  void setSizes(const FileItem& sized) { record_.file = sized; }
+  const ItemRecord& Record() const { return m_record; }
+  EItemStatus Status() const { return m_record.status; }
+  void SetSizes(const FileItem& sized) { m_record.file = sized; }
 
   // Opens the temporary files. What failed its check, or has lost them, starts over.
   bool ActiveItem();
@@ -42,14 +42,14 @@ class DownloadItem {
 
  private:
   void ReDownloadItem();
-  bool wantsCompanion() const;
-  std::shared_ptr<DownloadJob> createBlockJob(DownloadJob::Kind kind);
-  std::shared_ptr<DownloadJob> createCheckJob();
-  JobResult mergeBlock(const DownloadJob& job);
-  void close(EItemStatus status);
+  bool WantsCompanion() const;
+  std::shared_ptr<DownloadJob> CreateBlockJob(DownloadJob::Kind kind);
+  std::shared_ptr<DownloadJob> CreateCheckJob();
+  JobResult MergeBlock(const DownloadJob& job);
+  void Close(EItemStatus status);
 
-  ItemRecord record_;
-  bool isBeingChecked_ = false;
+  ItemRecord m_record;
+  bool m_isBeingChecked = false;
   std::fstream m_fileStream, m_md5Stream;
 };
 

@@ -58,7 +58,7 @@ long statusOf(QzUrl& connection) {
 
 }  // namespace
 
-JobResult DownloadJob::querySize(const std::string& url, bool mayBeEmpty, int64_t& size) {
+JobResult DownloadJob::QuerySize(const std::string& url, bool mayBeEmpty, int64_t& size) {
   auto connection = QzUrlPool::GetInstance()->Get(url);
   std::vector<char> body;
   std::vector<std::string> headers;
@@ -92,7 +92,7 @@ JobResult DownloadJob::Run() {
       m_pUrl = std::move(toAbort);
     };
     lend(connection);
-    result = fetch(*connection);
+    result = Fetch(*connection);
     lend(nullptr);
     QzUrlPool::GetInstance()->Release(connection);
   }
@@ -105,7 +105,7 @@ void DownloadJob::Abort() {
   if (m_pUrl) m_pUrl->Cancel();
 }
 
-JobResult DownloadJob::fetch(QzUrl& connection) {
+JobResult DownloadJob::Fetch(QzUrl& connection) {
   const std::string range =
       std::to_string(m_offset) + "-" + std::to_string(m_offset + m_length - 1);
   JobResult result = JobResult::Aborted;
@@ -115,7 +115,7 @@ JobResult DownloadJob::fetch(QzUrl& connection) {
     const QzUrl::ErrorCode code = connection.Get(m_url, body, headers, QzUrl::unconditionally,
                                                  range, static_cast<size_t>(m_length));
     result = resultOf(code);
-    if (result == JobResult::Done && !isBlock(statusOf(connection), headers))
+    if (result == JobResult::Done && !IsBlock(statusOf(connection), headers))
       result = JobResult::Other;
     if (result == JobResult::Done || result == JobResult::Canceled) break;
     Util::log_info("DownloadJob",
@@ -128,7 +128,7 @@ JobResult DownloadJob::fetch(QzUrl& connection) {
 }
 
 // Not a log-in page, the head of the file, or less than was asked for.
-bool DownloadJob::isBlock(long status, const std::vector<std::string>& headers) const {
+bool DownloadJob::IsBlock(long status, const std::vector<std::string>& headers) const {
   if (std::ssize(body) != std::min(m_length, fileSize - m_offset)) return false;
   if (status == wholeFile) return std::ssize(body) == fileSize;
   return status == partialContent && rangeNumberAfter(' ', headers) == m_offset;

@@ -20,11 +20,11 @@ class DownloadJob {
   enum class Kind { Data, Companion, Check };
 
   // Asks the server for the size of a file; `size` is set when the result is Done.
-  static JobResult querySize(const std::string& url, bool mayBeEmpty, int64_t& size);
+  static JobResult QuerySize(const std::string& url, bool mayBeEmpty, int64_t& size);
 
   JobResult Run();
   void Abort();
-  bool isAborted() const { return m_aborted; }
+  bool IsAborted() const { return m_aborted; }
 
   long m_taskId = -1;
   size_t m_itemId = 0;
@@ -40,8 +40,8 @@ class DownloadJob {
   std::string expectedMd5;
 
  private:
-  JobResult fetch(QzUrl& connection);
-  bool isBlock(long status, const std::vector<std::string>& headers) const;
+  JobResult Fetch(QzUrl& connection);
+  bool IsBlock(long status, const std::vector<std::string>& headers) const;
   JobResult CheckMd5() const;
 
   std::atomic<bool> m_aborted = false;

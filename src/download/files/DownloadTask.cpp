@@ -30,14 +30,14 @@ DownloadTask::DownloadTask(TaskRecord record)
   for (ItemRecord& item : record.items) m_itemList.emplace_back(std::move(item));
 }
 
-TaskRecord DownloadTask::record() const {
+TaskRecord DownloadTask::Record() const {
   const std::lock_guard lock(m_mutex);
   TaskRecord record{m_taskStatus, m_storagePath, static_cast<int32_t>(m_taskId), {}};
-  for (const DownloadItem& item : m_itemList) record.items.push_back(item.record());
+  for (const DownloadItem& item : m_itemList) record.items.push_back(item.Record());
   return record;
 }
 
-void DownloadTask::setListener(std::weak_ptr<IDownloadListener> listener) {
+void DownloadTask::SetListener(std::weak_ptr<IDownloadListener> listener) {
   const std::lock_guard lock(m_mutex);
   m_pListener = std::move(listener);
 }
@@ -61,69 +61,69 @@ int64_t DownloadTask::GetLeftTaskSize() const {
   return std::max<int64_t>(m_taskStatus.m_totalSize - m_taskStatus.m_downloadedSize, 0);
 }
 
-void DownloadTask::addUpSizes() {
+void DownloadTask::AddUpSizes() {
   m_taskStatus.m_totalSize = m_taskStatus.m_downloadedSize = 0;
   for (const DownloadItem& item : m_itemList) {
-    m_taskStatus.m_totalSize += item.record().GetItemSize();
-    m_taskStatus.m_downloadedSize += item.record().GetDownloadedSize();
+    m_taskStatus.m_totalSize += item.Record().GetItemSize();
+    m_taskStatus.m_downloadedSize += item.Record().GetDownloadedSize();
   }
 }
 
-bool DownloadTask::isAllFinished() const {
+bool DownloadTask::IsAllFinished() const {
   return std::ranges::all_of(m_itemList,
-                             [](const auto& item) { return item.status() == EItemFinished; });
+                             [](const auto& item) { return item.Status() == EItemFinished; });
 }
 
-bool DownloadTask::lacksSpace() const {
+bool DownloadTask::LacksSpace() const {
   const int64_t left = m_taskStatus.m_totalSize - m_taskStatus.m_downloadedSize;
   return left > 0 && static_cast<uint64_t>(left) >
                          Foundation::SimpleFileSystem::GetFreeDiskSpace(m_storagePath);
 }
 
-void DownloadTask::fail(ErrorType type, JobResult code, const std::string& url) {
+void DownloadTask::Fail(ErrorType type, JobResult code, const std::string& url) {
   m_taskStatus.m_status = ETaskFailed;
   m_taskStatus.m_errorType = type;
   m_taskStatus.m_errorCode = code;
   m_taskStatus.m_errorUrl = url;
 }
 
-void DownloadTask::failToWrite(const std::string& url) {
-  if (lacksSpace())
-    fail(ErrorType::NoSpace, m_taskStatus.m_errorCode, url);
+void DownloadTask::FailToWrite(const std::string& url) {
+  if (LacksSpace())
+    Fail(ErrorType::NoSpace, m_taskStatus.m_errorCode, url);
   else
-    fail(ErrorType::Block, JobResult::WriteFailed, url);
+    Fail(ErrorType::Block, JobResult::WriteFailed, url);
 }
 
 int64_t DownloadTask::CalcTotalDownloadSize() {
   for (size_t index = 0; index < m_itemList.size(); ++index)
-    if (!learnSize(index)) return -1;
+    if (!LearnSize(index)) return -1;
 
   const std::lock_guard lock(m_mutex);
   if (m_taskStatus.m_status != ETaskPreparing) return -1;
-  addUpSizes();
+  AddUpSizes();
   m_taskStatus.m_progress = 0;
-  if (lacksSpace()) {
-    fail(ErrorType::NoSpace, m_taskStatus.m_errorCode, m_taskStatus.m_errorUrl);
+  if (LacksSpace()) {
+    Fail(ErrorType::NoSpace, m_taskStatus.m_errorCode, m_taskStatus.m_errorUrl);
     return -1;
   }
   m_taskStatus.m_status = ETaskDownloading;
   return m_taskStatus.m_totalSize;
 }
 
-bool DownloadTask::learnSize(size_t index) {
+bool DownloadTask::LearnSize(size_t index) {
   std::unique_lock lock(m_mutex);
   if (m_taskStatus.m_status != ETaskPreparing) return false;
-  FileItem file = m_itemList[index].record().file;
+  FileItem file = m_itemList[index].Record().file;
   lock.unlock();
   std::string failedUrl;
   const JobResult result = DownloadItem::CalcItemSize(file, failedUrl);
   lock.lock();
   if (m_taskStatus.m_status != ETaskPreparing) return false;
   if (result != JobResult::Done) {
-    fail(ErrorType::SizeQuery, result, failedUrl);
+    Fail(ErrorType::SizeQuery, result, failedUrl);
     return false;
   }
-  m_itemList[index].setSizes(file);
+  m_itemList[index].SetSizes(file);
   m_taskStatus.m_progress = static_cast<float>(index + 1) / static_cast<float>(m_itemList.size());
   return true;
 }
@@ -137,18 +137,18 @@ std::shared_ptr<DownloadJob> DownloadTask::CreateJob() {
   for (const int turn : {0, 1, 2}) {
     for (size_t index = 0; index < m_itemList.size(); ++index) {
       if (m_taskStatus.m_status != ETaskDownloading) return nullptr;
-      const EItemStatus status = m_itemList[index].status();
+      const EItemStatus status = m_itemList[index].Status();
       if (status == EItemFinished || turnOf(status) != turn) continue;
-      if (auto job = createJobOf(index)) return job;
+      if (auto job = CreateJobOf(index)) return job;
     }
   }
   return nullptr;
 }
 
-std::shared_ptr<DownloadJob> DownloadTask::createJobOf(size_t index) {
+std::shared_ptr<DownloadJob> DownloadTask::CreateJobOf(size_t index) {
   DownloadItem& item = m_itemList[index];
-  if (item.status() != EItemActive && !item.ActiveItem()) {
-    failToWrite(item.record().file.m_url);
+  if (item.Status() != EItemActive && !item.ActiveItem()) {
+    FailToWrite(item.Record().file.m_url);
     return nullptr;
   }
   auto job = item.CreateJob();
@@ -164,26 +164,26 @@ void DownloadTask::MergeDownloadedBlock(const DownloadJob& job, JobResult result
   if (m_taskStatus.m_status != ETaskDownloading) return;
   if (result == JobResult::Done || result == JobResult::Md5Mismatch) {
     result = m_itemList[job.m_itemId].MergeDownloadedBlock(job, result);
-    addUpSizes();
-    speed_.note(nowMs(), m_taskStatus.m_downloadedSize);
+    AddUpSizes();
+    m_speed.note(nowMs(), m_taskStatus.m_downloadedSize);
   }
   if (result == JobResult::WriteFailed)
-    failToWrite(job.m_url);
+    FailToWrite(job.m_url);
   else if (result != JobResult::Done && result != JobResult::Aborted)
-    fail(ErrorType::Block, result, job.m_url);
-  else if (isAllFinished())
+    Fail(ErrorType::Block, result, job.m_url);
+  else if (IsAllFinished())
     m_taskStatus.m_status = ETaskFinished;
 }
 
 void DownloadTask::ResetDownloadList() {
   const std::lock_guard lock(m_mutex);
   for (DownloadItem& item : m_itemList) item.DeactiveItem();
-  speed_ = {};
+  m_speed = {};
 }
 
 bool DownloadTask::CheckTaskFinished() const {
   const std::lock_guard lock(m_mutex);
-  const bool isFinished = isAllFinished();
+  const bool isFinished = IsAllFinished();
   log.info("CheckTaskFinished: Task(" + std::to_string(m_taskId) + ") " +
            (isFinished ? "finished" : " not finished"));
   return isFinished;
@@ -194,8 +194,8 @@ bool DownloadTask::FinishTask() {
   m_taskStatus.m_status = ETaskFinished;
   for (DownloadItem& item : m_itemList)
     if (!item.FinishItem())
-      fail(ErrorType::Block, JobResult::WriteFailed, item.record().file.m_url);
-  addUpSizes();
+      Fail(ErrorType::Block, JobResult::WriteFailed, item.Record().file.m_url);
+  AddUpSizes();
   return m_taskStatus.m_status == ETaskFinished;
 }
 
@@ -205,11 +205,11 @@ void DownloadTask::Terminate(bool deleteFiles) {
   for (DownloadItem& item : m_itemList) deleteFiles ? item.RemoveItem() : item.DeactiveItem();
 }
 
-TaskStatus DownloadTask::status() const {
+TaskStatus DownloadTask::Status() const {
   const std::lock_guard lock(m_mutex);
   TaskStatus status = m_taskStatus;
   const auto state = status.m_status;
-  status.m_speed = state == ETaskDownloading ? speed_.bytesPerSecond() : 0;
+  status.m_speed = state == ETaskDownloading ? m_speed.bytesPerSecond() : 0;
   if (state == ETaskFinished)
     status.m_progress = 1;
   else if (state != ETaskRemoved && status.m_totalSize > 0)
@@ -220,7 +220,7 @@ TaskStatus DownloadTask::status() const {
   return status;
 }
 
-bool DownloadTask::tell(const TaskStatus& status) {
+bool DownloadTask::Tell(const TaskStatus& status) {
   std::unique_lock lock(m_mutex);
   const auto listener = m_pListener.lock();
   lock.unlock();
@@ -229,7 +229,7 @@ bool DownloadTask::tell(const TaskStatus& status) {
 }
 
 void DownloadTask::NotifyTaskState(const TaskStatus& status) {
-  const bool isTold = tell(status);
+  const bool isTold = Tell(status);
   log.info("NotifyTaskState: task(" + std::to_string(m_taskId) + "), state " +
            std::to_string(status.m_status) + (isTold ? ", notified" : ""));
 }

@@ -16,9 +16,9 @@ class DownloadTask {
  public:
   explicit DownloadTask(TaskRecord record);
 
-  long id() const { return m_taskId; }
-  TaskRecord record() const;
-  void setListener(std::weak_ptr<IDownloadListener> listener);
+  long Id() const { return m_taskId; }
+  TaskRecord Record() const;
+  void SetListener(std::weak_ptr<IDownloadListener> listener);
 
   TaskStatus::ETaskStatus GetTaskStatus() const;
   // Waiting forgets the last error.
@@ -42,21 +42,21 @@ class DownloadTask {
   void Terminate(bool deleteFiles);
 
   // As the listener is to see it.
-  TaskStatus status() const;
-  void NotifyTaskProcess(const TaskStatus& status) { tell(status); }
+  TaskStatus Status() const;
+  void NotifyTaskProcess(const TaskStatus& status) { Tell(status); }
   void NotifyTaskState(const TaskStatus& status);
 
  private:
   static constexpr Common::TaggedLog log{"DownloadTask"};
 
-  bool learnSize(size_t index);
-  std::shared_ptr<DownloadJob> createJobOf(size_t index);
-  void addUpSizes();
-  bool isAllFinished() const;
-  bool lacksSpace() const;
-  void fail(TaskStatus::ErrorType type, JobResult code, const std::string& url);
-  void failToWrite(const std::string& url);
-  bool tell(const TaskStatus& status);
+  bool LearnSize(size_t index);
+  std::shared_ptr<DownloadJob> CreateJobOf(size_t index);
+  void AddUpSizes();
+  bool IsAllFinished() const;
+  bool LacksSpace() const;
+  void Fail(TaskStatus::ErrorType type, JobResult code, const std::string& url);
+  void FailToWrite(const std::string& url);
+  bool Tell(const TaskStatus& status);
 
   const long m_taskId;
   const std::string m_storagePath;
@@ -65,7 +65,7 @@ class DownloadTask {
   std::weak_ptr<IDownloadListener> m_pListener;
   TaskStatus m_taskStatus;
   std::vector<DownloadItem> m_itemList;
-  SpeedMeter speed_;
+  SpeedMeter m_speed;
 };
 
 }  // namespace Qz::DownLoad

@@ -21,7 +21,7 @@ constexpr int ticksBetweenSaves = 12;
 
 std::shared_ptr<DownloadTask> FindTask(long taskId,
                                        const std::list<std::shared_ptr<DownloadTask>>& list) {
-  const auto found = std::ranges::find(list, taskId, &DownloadTask::id);
+  const auto found = std::ranges::find(list, taskId, &DownloadTask::Id);
   return found == list.end() ? nullptr : *found;
 }
 
@@ -73,11 +73,11 @@ long FileDownloader::BeginDownloadTask(DownloadRequest& request,
   record.taskId = m_nextTaskId;
   m_nextTaskId = m_nextTaskId >= lastTaskId ? 0 : m_nextTaskId + 1;
   const auto task = std::make_shared<DownloadTask>(std::move(record));
-  task->setListener(std::move(listener));
+  task->SetListener(std::move(listener));
   m_idleTaskList.push_back(task);
-  promoteWaitingTasks();
+  PromoteWaitingTasks();
   SaveTask();  // before the client stores the id: after a kill it must not be another's
-  return task->id();
+  return task->Id();
 }
 
 int FileDownloader::PauseDownloadTask(long taskId) {
@@ -85,7 +85,7 @@ int FileDownloader::PauseDownloadTask(long taskId) {
   const Task running = FindTask(taskId, m_runningTaskList);
   const Task task = running ? running : FindTask(taskId, m_idleTaskList);
   if (!task) return NoSuchTask;
-  if (!running && jobCountOf(taskId) > 0) {
+  if (!running && JobCountOf(taskId) > 0) {
     log.info("PauseDownloadTask: Task ", taskId, " state is changing");
     return StateIsChanging;
   }
@@ -95,9 +95,9 @@ int FileDownloader::PauseDownloadTask(long taskId) {
   if (!running && status != ETaskWaiting) return Accepted;
 
   task->SetTaskStatus(ETaskUserPaused);
-  if (running) takeOutOfRunning(task);
+  if (running) TakeOutOfRunning(task);
   SaveTask();
-  const bool isTold = tellWhenAtRest(task);
+  const bool isTold = TellWhenAtRest(task);
   log.info("PauseTask: Task ", taskId,
            !running ? " is paused directly"
            : isTold ? " is paused and notified"
@@ -110,20 +110,20 @@ int FileDownloader::ResumeDownloadTask(long taskId, std::weak_ptr<IDownloadListe
   const std::lock_guard lock(m_mutex);
   const Task task = FindTask(taskId, m_idleTaskList);
   if (!task) return FindTask(taskId, m_runningTaskList) ? AlreadyRunning : NoSuchTask;
-  if (jobCountOf(taskId) > 0) {
+  if (JobCountOf(taskId) > 0) {
     log.info("ResumeDownloadTask: Task ", taskId, " state is changing");
     return StateIsChanging;
   }
   if (task->GetTaskStatus() == ETaskWaiting) return AlreadyWaiting;
 
-  if (!listener.expired()) task->setListener(std::move(listener));
+  if (!listener.expired()) task->SetListener(std::move(listener));
   if (task->CheckTaskFinished()) {
     log.info("ResumeTask: Task ", taskId, " notify finish directly");
     FinishTask(task);
     return Accepted;
   }
   task->SetTaskStatus(ETaskWaiting);
-  promoteWaitingTasks();
+  PromoteWaitingTasks();
   if (FindTask(taskId, m_runningTaskList))
     log.info("ResumeTask: Task ", taskId, " schedule to running queue");
   return Accepted;
@@ -131,20 +131,20 @@ int FileDownloader::ResumeDownloadTask(long taskId, std::weak_ptr<IDownloadListe
 
 int FileDownloader::RemoveDownloadTask(long taskId, bool deleteFiles) {
   const std::lock_guard lock(m_mutex);
-  if (const Task running = FindTask(taskId, m_runningTaskList)) takeOutOfRunning(running);
+  if (const Task running = FindTask(taskId, m_runningTaskList)) TakeOutOfRunning(running);
   const Task task = FindTask(taskId, m_idleTaskList);
   if (!task) return NoSuchTask;
   m_idleTaskList.remove(task);
   SaveTask();
   task->Terminate(deleteFiles);
-  reports_->post([task] { task->NotifyTaskState(task->status()); });
+  m_reports->post([task] { task->NotifyTaskState(task->Status()); });
   ScheduleTask();
   return Accepted;
 }
 
 // ---- Work
 
-void FileDownloader::post(std::function<void()> work, TaskPriority priority, uint32_t delayMs) {
+void FileDownloader::Post(std::function<void()> work, TaskPriority priority, uint32_t delayMs) {
   if (const auto taskManager = m_pTaskManager.lock())
     taskManager->RunTask(__FILE__, __LINE__, Common::OwnableTask(std::move(work), weak_from_this()),
                          delayMs, priority, false);
@@ -156,24 +156,24 @@ void FileDownloader::PrepareTask(const Task& task) {
   if (isSized) {
     RenewResourceTable();
     SaveTask();
-  } else if (task->GetTaskStatus() == ETaskFailed && !FindTask(task->id(), m_runningTaskList)) {
-    log.info("PrepareTask: Failed Task(", task->id(), ") does not in running queue");
+  } else if (task->GetTaskStatus() == ETaskFailed && !FindTask(task->Id(), m_runningTaskList)) {
+    log.info("PrepareTask: Failed Task(", task->Id(), ") does not in running queue");
   }
   ScheduleTask();
 }
 
 void FileDownloader::ScheduleTask() {
   for (const Task& task : std::list(m_runningTaskList)) {
-    startJobs(task);
+    StartJobs(task);
     if (task->GetTaskStatus() != ETaskFailed) continue;
-    takeOutOfRunning(task);
+    TakeOutOfRunning(task);
     SaveTask();
-    tellWhenAtRest(task);
+    TellWhenAtRest(task);
   }
-  promoteWaitingTasks();
+  PromoteWaitingTasks();
 }
 
-void FileDownloader::promoteWaitingTasks() {
+void FileDownloader::PromoteWaitingTasks() {
   for (const Task& task : std::list(m_idleTaskList)) {
     if (m_runningTaskList.size() == runningLimit) return;
     if (task->GetTaskStatus() != ETaskWaiting) continue;
@@ -182,18 +182,18 @@ void FileDownloader::promoteWaitingTasks() {
     m_runningTaskList.push_back(task);
     RenewResourceTable();
     StartTimer();
-    post([this, task] { PrepareTask(task); }, TaskPriority::Medium);
+    Post([this, task] { PrepareTask(task); }, TaskPriority::Medium);
   }
 }
 
 // Jobs block on the network: at low priority they leave half of the workers to routes and timers.
-void FileDownloader::startJobs(const Task& task) {
+void FileDownloader::StartJobs(const Task& task) {
   while (std::ssize(m_jobList) < resourceLimit &&
-         jobCountOf(task->id()) < m_resAssignTable[task->id()]) {
+         JobCountOf(task->Id()) < m_resAssignTable[task->Id()]) {
     const Job job = task->CreateJob();
     if (!job) return;
     m_jobList.push_back(job);
-    post([this, job] { NotifyJobStatus(job, job->Run()); }, TaskPriority::Low);
+    Post([this, job] { NotifyJobStatus(job, job->Run()); }, TaskPriority::Low);
   }
 }
 
@@ -205,13 +205,13 @@ void FileDownloader::NotifyJobStatus(const Job& job, JobResult result) {
     running->MergeDownloadedBlock(*job, result);
     if (running->GetTaskStatus() == ETaskFinished) {
       log.info("NotifyJobStatus: Task ", taskId, " finished");
-      takeOutOfRunning(running);
+      TakeOutOfRunning(running);
       SaveTask();
       FinishTask(running);
     }
   } else if (const Task idle = FindTask(taskId, m_idleTaskList)) {
     log.info("NotifyJobStatus: Task ", taskId,
-             tellWhenAtRest(idle) ? " notified" : " not notified");
+             TellWhenAtRest(idle) ? " notified" : " not notified");
   }
   ScheduleTask();
 }
@@ -219,32 +219,32 @@ void FileDownloader::NotifyJobStatus(const Job& job, JobResult result) {
 void FileDownloader::FinishTask(const Task& task) {
   if (task->FinishTask()) {
     m_idleTaskList.remove(task);
-    log.info("FinishTask: Task ", task->id(), " finished");
+    log.info("FinishTask: Task ", task->Id(), " finished");
   }
   SaveTask();
-  tellWhenAtRest(task);
+  TellWhenAtRest(task);
 }
 
-void FileDownloader::takeOutOfRunning(const Task& task) {
+void FileDownloader::TakeOutOfRunning(const Task& task) {
   m_runningTaskList.remove(task);
   m_idleTaskList.push_back(task);
   for (const Job& job : m_jobList)
-    if (job->m_taskId == task->id()) job->Abort();
+    if (job->m_taskId == task->Id()) job->Abort();
   task->ResetDownloadList();
   RenewResourceTable();
 }
 
-bool FileDownloader::tellWhenAtRest(const Task& task) {
-  if (jobCountOf(task->id()) > 0) return false;
-  reports_->post([task, status = task->status()] { task->NotifyTaskState(status); });
+bool FileDownloader::TellWhenAtRest(const Task& task) {
+  if (JobCountOf(task->Id()) > 0) return false;
+  m_reports->post([task, status = task->Status()] { task->NotifyTaskState(status); });
   return true;
 }
 
-int FileDownloader::jobCountOf(long taskId) const {
+int FileDownloader::JobCountOf(long taskId) const {
   return static_cast<int>(std::ranges::count(m_jobList, taskId, &DownloadJob::m_taskId));
 }
 
-std::vector<int> FileDownloader::shareOutJobs(const std::vector<int64_t>& leftBytes) {
+std::vector<int> FileDownloader::ShareOutJobs(const std::vector<int64_t>& leftBytes) {
   int64_t total = 0;
   for (const int64_t left : leftBytes) total += std::max<int64_t>(left, 0);
   const int64_t spare = resourceLimit - std::ssize(leftBytes);
@@ -258,42 +258,42 @@ void FileDownloader::RenewResourceTable() {
   std::vector<int64_t> leftBytes;
   for (const Task& task : m_runningTaskList)
     leftBytes.push_back(task->GetTaskStatus() == ETaskDownloading ? task->GetLeftTaskSize() : -1);
-  const std::vector<int> limits = shareOutJobs(leftBytes);
+  const std::vector<int> limits = ShareOutJobs(leftBytes);
   m_resAssignTable.clear();
   for (auto limit = limits.begin(); const Task& task : m_runningTaskList) {
-    log.info("RenewResourceTable: Task ", task->id(), ", resource limit ", *limit,
-             ", resource occupied ", jobCountOf(task->id()));
-    m_resAssignTable[task->id()] = *limit++;
+    log.info("RenewResourceTable: Task ", task->Id(), ", resource limit ", *limit,
+             ", resource occupied ", JobCountOf(task->Id()));
+    m_resAssignTable[task->Id()] = *limit++;
   }
 }
 
 // ---- The timer
 
 void FileDownloader::StartTimer() {
-  isTimerWanted_ = true;
-  if (!std::exchange(isTickPosted_, true))
-    post([this] { TimeOut(); }, TaskPriority::Medium, timing_.tickMs);
+  m_isTimerWanted = true;
+  if (!std::exchange(m_isTickPosted, true))
+    Post([this] { TimeOut(); }, TaskPriority::Medium, m_timing.tickMs);
 }
 
 void FileDownloader::StopDownloader() {
   const std::lock_guard lock(m_mutex);
-  isTimerWanted_ = false;
+  m_isTimerWanted = false;
 }
 
 void FileDownloader::TimeOut() {
   const std::lock_guard lock(m_mutex);
-  isTickPosted_ = false;
+  m_isTickPosted = false;
   // An abort that came just before a transfer began has missed it.
   for (const Job& job : m_jobList)
-    if (job->isAborted()) job->Abort();
-  if (!isTimerWanted_ || (m_runningTaskList.empty() && m_jobList.empty())) return;
+    if (job->IsAborted()) job->Abort();
+  if (!m_isTimerWanted || (m_runningTaskList.empty() && m_jobList.empty())) return;
 
   for (const auto* list : {&m_runningTaskList, &m_idleTaskList})
     for (const Task& task : *list)
-      if (const TaskStatus status = task->status(); status.m_status <= ETaskDownloading)
-        reports_->post([task, status] { task->NotifyTaskProcess(status); });
-  if (++ticksSinceSave_ == ticksBetweenSaves) {
-    ticksSinceSave_ = 0;
+      if (const TaskStatus status = task->Status(); status.m_status <= ETaskDownloading)
+        m_reports->post([task, status] { task->NotifyTaskProcess(status); });
+  if (++m_ticksSinceSave == ticksBetweenSaves) {
+    m_ticksSinceSave = 0;
     SaveTask();
   }
   StartTimer();
@@ -301,21 +301,21 @@ void FileDownloader::TimeOut() {
 
 // ---- The record
 
-std::string FileDownloader::recordPath() const {
+std::string FileDownloader::RecordPath() const {
   return joinPath(makeFolder(joinPath(m_rootPath, "tmp")), "taskRecord.bin");
 }
 
 void FileDownloader::SaveTask() const {
   TaskRecordFile file{m_nextTaskId, {}};
   for (const auto* list : {&m_runningTaskList, &m_idleTaskList})
-    for (const Task& task : *list) file.tasks.push_back(task->record());
-  Util::ReplaceFileAtPath(recordPath(), file.write());
+    for (const Task& task : *list) file.tasks.push_back(task->Record());
+  Util::ReplaceFileAtPath(RecordPath(), file.write());
 }
 
 // Nothing runs before its client has asked for it again: it would have no listener.
 void FileDownloader::LoadTask() {
   TaskRecordFile file;
-  if (!file.read(Util::ReadFileFromPath(recordPath()))) return;
+  if (!file.read(Util::ReadFileFromPath(RecordPath()))) return;
   m_nextTaskId = file.nextTaskId;
   for (TaskRecord& task : file.tasks) {
     auto& status = task.status.m_status;

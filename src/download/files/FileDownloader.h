@@ -50,12 +50,12 @@ class FileDownloader : public std::enable_shared_from_this<FileDownloader>,
   // The one of the process, made at the first call and never destroyed.
   static std::shared_ptr<FileDownloader> GetInstance();
   // How many transfers each running task may have, by the bytes that it lacks (-1: not known yet).
-  static std::vector<int> shareOutJobs(const std::vector<int64_t>& leftBytes);
+  static std::vector<int> ShareOutJobs(const std::vector<int64_t>& leftBytes);
 
   void Init(const std::string& rootPath, std::weak_ptr<Foundation::TaskManager> taskManager);
   // Before the first task.
-  void setTiming(const Timing& timing) { timing_ = timing; }
-  const Timing& timing() const { return timing_; }
+  void SetTiming(const Timing& timing) { m_timing = timing; }
+  const Timing& GetTiming() const { return m_timing; }
 
   // The task's id; the request's list is emptied. -1 for an empty list, and for one with a name
   // that would leave the storage path.
@@ -81,22 +81,22 @@ class FileDownloader : public std::enable_shared_from_this<FileDownloader>,
   void TimeOut();
 
   // Under the lock.
-  void post(std::function<void()> work, Foundation::TaskPriority priority, uint32_t delayMs = 0);
+  void Post(std::function<void()> work, Foundation::TaskPriority priority, uint32_t delayMs = 0);
   void ScheduleTask();
-  void promoteWaitingTasks();
-  void startJobs(const Task& task);
+  void PromoteWaitingTasks();
+  void StartJobs(const Task& task);
   void RenewResourceTable();
-  int jobCountOf(long taskId) const;
-  void takeOutOfRunning(const Task& task);
-  bool tellWhenAtRest(const Task& task);
+  int JobCountOf(long taskId) const;
+  void TakeOutOfRunning(const Task& task);
+  bool TellWhenAtRest(const Task& task);
   void FinishTask(const Task& task);
   void StartTimer();
-  std::string recordPath() const;
+  std::string RecordPath() const;
   void SaveTask() const;
   void LoadTask();
 
-  Timing timing_;
-  const std::shared_ptr<Foundation::SerialQueue> reports_ =
+  Timing m_timing;
+  const std::shared_ptr<Foundation::SerialQueue> m_reports =
       std::make_shared<Foundation::SerialQueue>();
 
   std::mutex m_mutex;  // guards all that follows; before a task's, a job's and the task manager's
@@ -106,8 +106,8 @@ class FileDownloader : public std::enable_shared_from_this<FileDownloader>,
   std::list<Task> m_runningTaskList, m_idleTaskList;
   std::vector<Job> m_jobList;            // also aborted ones, until they have ended
   std::map<long, int> m_resAssignTable;  // how many jobs each running task may have
-  bool isTimerWanted_ = false, isTickPosted_ = false;
-  int ticksSinceSave_ = 0;
+  bool m_isTimerWanted = false, m_isTickPosted = false;
+  int m_ticksSinceSave = 0;
 };
 
 }  // namespace Qz::DownLoad

@@ -18,89 +18,89 @@ FileDownloader& downloader() { return *FileDownloader::GetInstance(); }
 
 StoredTask::StoredTask(std::string idFile, std::shared_ptr<Foundation::SerialQueue> queue,
                        Reports reports)
-    : m_taskIdFile(std::move(idFile)), queue_(std::move(queue)), reports_(std::move(reports)) {
+    : m_taskIdFile(std::move(idFile)), m_queue(std::move(queue)), m_reports(std::move(reports)) {
   const std::string id = Util::ReadFileFromPath(m_taskIdFile);
   std::from_chars(id.data(), id.data() + id.size(), m_taskId);
 }
 
-void StoredTask::steer(bool isWanted) {
-  isWanted_ = isWanted;
-  ++timesSteered_;
+void StoredTask::Steer(bool isWanted) {
+  m_isWanted = isWanted;
+  ++m_timesSteered;
 }
 
-void StoredTask::forget() {
-  steer(false);
+void StoredTask::Forget() {
+  Steer(false);
   m_taskId = -1;
   Foundation::SimpleFileSystem::RemoveFile(m_taskIdFile);
 }
 
-void StoredTask::later(uint32_t delayMs, std::function<void()> work) {
-  steer(true);
-  const auto unlessSteered = [this, then = timesSteered_, work = std::move(work)] {
-    if (timesSteered_ == then) work();
+void StoredTask::Later(uint32_t delayMs, std::function<void()> work) {
+  Steer(true);
+  const auto unlessSteered = [this, then = m_timesSteered, work = std::move(work)] {
+    if (m_timesSteered == then) work();
   };
-  queue_->postAfter(delayMs, Common::OwnableTask(unlessSteered, weak_from_this()));
+  m_queue->postAfter(delayMs, Common::OwnableTask(unlessSteered, weak_from_this()));
 }
 
-bool StoredTask::begin(DownloadRequest request) {
-  remove(false);
+bool StoredTask::Begin(DownloadRequest request) {
+  Remove(false);
   m_taskId = downloader().BeginDownloadTask(request, weak_from_this());
-  steer(exists());
-  if (exists()) Util::ReplaceFileAtPath(m_taskIdFile, std::to_string(m_taskId));
-  return exists();
+  Steer(Exists());
+  if (Exists()) Util::ReplaceFileAtPath(m_taskIdFile, std::to_string(m_taskId));
+  return Exists();
 }
 
-bool StoredTask::resume() {
+bool StoredTask::Resume() {
   const int result = downloader().ResumeDownloadTask(m_taskId, weak_from_this());
-  steer(result != FileDownloader::NoSuchTask);
+  Steer(result != FileDownloader::NoSuchTask);
   if (result == FileDownloader::StateIsChanging)
-    later(downloader().timing().busyMs, [this] { resume(); });
-  return isWanted_;
+    Later(downloader().GetTiming().busyMs, [this] { Resume(); });
+  return m_isWanted;
 }
 
-void StoredTask::pause() {
-  steer(false);
+void StoredTask::Pause() {
+  Steer(false);
   downloader().PauseDownloadTask(m_taskId);
 }
 
-void StoredTask::remove(bool deleteFiles) {
+void StoredTask::Remove(bool deleteFiles) {
   downloader().RemoveDownloadTask(m_taskId, deleteFiles);
-  forget();
+  Forget();
 }
 
-void StoredTask::reject(std::function<void()> again) {
-  if (++badRounds_ < roundsUntilGivingUp)
-    return later(downloader().timing().retryMs, std::move(again));
-  badRounds_ = 0;
-  remove(true);
-  reports_.givenUp();
+void StoredTask::Reject(std::function<void()> again) {
+  if (++m_badRounds < roundsUntilGivingUp)
+    return Later(downloader().GetTiming().retryMs, std::move(again));
+  m_badRounds = 0;
+  Remove(true);
+  m_reports.givenUp();
 }
 
 void StoredTask::NotifyProcess(long taskId, std::shared_ptr<TaskStatus> status) {
   const auto ifStillOurs = [this, taskId, status] {
-    if (taskId == m_taskId) take(*status);
+    if (taskId == m_taskId) Take(*status);
   };
-  queue_->post(Common::OwnableTask(ifStillOurs, weak_from_this()));
+  m_queue->post(Common::OwnableTask(ifStillOurs, weak_from_this()));
 }
 
-void StoredTask::take(const TaskStatus& status) {
+void StoredTask::Take(const TaskStatus& status) {
   if (status.m_status == TaskStatus::ETaskFinished) {
-    forget();
-    return reports_.finished();
+    Forget();
+    return m_reports.finished();
   }
-  if (!isWanted_) return;  // it was on its way when the client paused
-  if (status.m_status == TaskStatus::ETaskDownloading) return reports_.downloading(status);
+  if (!m_isWanted) return;  // it was on its way when the client paused
+  if (status.m_status == TaskStatus::ETaskDownloading) return m_reports.downloading(status);
   if (status.m_status != TaskStatus::ETaskFailed) return;
 
   if (status.m_errorType == TaskStatus::ErrorType::NoSpace) {
-    steer(false);
-    return reports_.failed(status);
+    Steer(false);
+    return m_reports.failed(status);
   }
-  reports_.failed(status);
+  m_reports.failed(status);
   if (status.m_errorCode == JobResult::Md5Mismatch)
-    reject([this] { resume(); });
+    Reject([this] { Resume(); });
   else
-    later(downloader().timing().retryMs, [this] { resume(); });
+    Later(downloader().GetTiming().retryMs, [this] { Resume(); });
 }
 
 }  // namespace Qz::DownLoad

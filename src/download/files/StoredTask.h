@@ -26,34 +26,34 @@ class StoredTask : public IDownloadListener, public std::enable_shared_from_this
 
   StoredTask(std::string idFile, std::shared_ptr<Foundation::SerialQueue> queue, Reports reports);
 
-  bool exists() const { return m_taskId != -1; }
-  // From begin or resume until it pauses, ends or lacks space; also while it waits for a retry.
-  bool isWanted() const { return isWanted_; }
+  bool Exists() const { return m_taskId != -1; }
+  // From Begin or Resume until it pauses, ends or lacks space; also while it waits for a retry.
+  bool IsWanted() const { return m_isWanted; }
 
   // Takes the place of the task before, whose files stay.
-  bool begin(DownloadRequest request);
+  bool Begin(DownloadRequest request);
   // False when the downloader knows no such task.
-  bool resume();
-  void pause();
-  void remove(bool deleteFiles);
+  bool Resume();
+  void Pause();
+  void Remove(bool deleteFiles);
   // For a finished file that the client can't read: after the wait `again` runs, unless the task is
   // steered meanwhile. The last round gives up.
-  void reject(std::function<void()> again);
+  void Reject(std::function<void()> again);
 
  private:
   void NotifyProcess(long taskId, std::shared_ptr<TaskStatus> status) override;
-  void take(const TaskStatus& status);
-  void later(uint32_t delayMs, std::function<void()> work);
-  void steer(bool isWanted);
-  void forget();
+  void Take(const TaskStatus& status);
+  void Later(uint32_t delayMs, std::function<void()> work);
+  void Steer(bool isWanted);
+  void Forget();
 
   const std::string m_taskIdFile;
-  const std::shared_ptr<Foundation::SerialQueue> queue_;
-  const Reports reports_;
+  const std::shared_ptr<Foundation::SerialQueue> m_queue;
+  const Reports m_reports;
   long m_taskId = -1;
-  bool isWanted_ = false;
-  unsigned timesSteered_ = 0;  // a retry that was posted before the last of them is void
-  int badRounds_ = 0;
+  bool m_isWanted = false;
+  unsigned m_timesSteered = 0;  // a retry that was posted before the last of them is void
+  int m_badRounds = 0;
 };
 
 }  // namespace Qz::DownLoad

@@ -135,7 +135,7 @@ TaskRecord readTask(Reader& in, Layout layout) {
 
 }  // namespace
 
-std::string ItemRecord::path() const {
+std::string ItemRecord::Path() const {
   return joinPath(file.m_folder.empty() ? basePath : joinPath(basePath, file.m_folder),
                   file.m_localName);
 }

@@ -37,10 +37,10 @@ struct ItemRecord {
   BlockProgress data, companion;
 
   // The final name of the file; the others are this with an ending.
-  std::string path() const;
-  std::string temporaryPath() const { return path() + ".tmp"; }
-  std::string companionPath() const { return path() + ".MD5"; }
-  std::string temporaryCompanionPath() const { return companionPath() + ".tmp"; }
+  std::string Path() const;
+  std::string TemporaryPath() const { return Path() + ".tmp"; }
+  std::string CompanionPath() const { return Path() + ".MD5"; }
+  std::string TemporaryCompanionPath() const { return CompanionPath() + ".tmp"; }
 
   int64_t GetItemSize() const;
   int64_t GetDownloadedSize() const { return data.receivedBytes + companion.receivedBytes; }

@@ -71,23 +71,23 @@ MapDownLoadThread::MapDownLoadThread(DataInfo region, std::string rootPath,
       m_rootPath(std::move(rootPath)),
       m_dataPath(joinPath(m_rootPath, dataFolder)),
       m_downloadPath(joinPath(m_rootPath, downloadFolder)),
-      definitionPath_(joinPath(m_dataPath, definitionName)),
-      newDefinitionPath_(joinPath(joinPath(m_rootPath, workFolder), definitionName)),
-      engine_(std::move(engine)),
-      reports_(std::move(reports)),
-      task_(std::make_shared<StoredTask>(
+      m_definitionPath(joinPath(m_dataPath, definitionName)),
+      m_newDefinitionPath(joinPath(joinPath(m_rootPath, workFolder), definitionName)),
+      m_engine(std::move(engine)),
+      m_reports(std::move(reports)),
+      m_task(std::make_shared<StoredTask>(
           joinPath(m_rootPath, "tmp/mapdownloadTaskId.bin"), std::move(queue),
-          StoredTask::Reports{.downloading = [this](const auto& status) { onDownloading(status); },
-                              .finished = [this] { onTaskFinished(); },
-                              .failed = [this](const auto& status) { onFailed(status); },
-                              .givenUp = reports_.installFailed})) {}
+          StoredTask::Reports{.downloading = [this](const auto& status) { OnDownloading(status); },
+                              .finished = [this] { OnTaskFinished(); },
+                              .failed = [this](const auto& status) { OnFailed(status); },
+                              .givenUp = m_reports.installFailed})) {}
 
 void MapDownLoadThread::MakeDirectory() const {
   for (const auto& folder : {joinPath(m_rootPath, workFolder), m_dataPath, m_downloadPath})
     makeFolder(folder);
 }
 
-bool MapDownLoadThread::readDefinition() const {
+bool MapDownLoadThread::ReadDefinition() const {
   return regions().Initialize(m_dataPath, m_dataPath) == RegionManager::Success &&
          !regions().GetMandatoryList().empty();
 }
@@ -96,43 +96,43 @@ bool MapDownLoadThread::readDefinition() const {
 
 void MapDownLoadThread::Start(bool isNew) {
   log("MapDownLoadThread::start()");
-  if (m_bMapFinished || std::exchange(isStarted_, true)) return;
+  if (m_bMapFinished || std::exchange(m_isStarted, true)) return;
   Util::log_info("MapDownloadStart",
-                 "region id: " + regionId() + " url: " + Url::urlForLog(m_dataInfo.m_mapDataUrl),
+                 "region id: " + RegionId() + " url: " + Url::urlForLog(m_dataInfo.m_mapDataUrl),
                  true);
   MakeDirectory();
   m_downloadStage = Stage::Files;
   // Without a task, nothing says that a definition on the device is this region's.
-  if (isNew || !readDefinition() || !task_->resume()) beginDefinition();
+  if (isNew || !ReadDefinition() || !m_task->Resume()) BeginDefinition();
 }
 
 void MapDownLoadThread::Pause() {
-  isStarted_ = false;
-  task_->pause();
+  m_isStarted = false;
+  m_task->Pause();
 }
 
-void MapDownLoadThread::beginDefinition() {
-  SimpleFileSystem::RemoveFile(newDefinitionPath_);
+void MapDownLoadThread::BeginDefinition() {
+  SimpleFileSystem::RemoveFile(m_newDefinitionPath);
   m_downloadStage = Stage::Definition;
-  task_->begin({{smallFile(definitionName, m_dataInfo.m_mapDataUrl, workFolder)}, m_rootPath});
+  m_task->Begin({{smallFile(definitionName, m_dataInfo.m_mapDataUrl, workFolder)}, m_rootPath});
 }
 
 // What was fetched or installed by another definition goes, once the new one is known to be good.
-MapRegionErrorCode MapDownLoadThread::takeDefinition() {
-  if (micro::IsFileSame(newDefinitionPath_, definitionPath_)) return {};
-  const auto offered = micro::RegionDefinitions::parse(Util::ReadFileFromPath(newDefinitionPath_));
+MapRegionErrorCode MapDownLoadThread::TakeDefinition() {
+  if (micro::IsFileSame(m_newDefinitionPath, m_definitionPath)) return {};
+  const auto offered = micro::RegionDefinitions::parse(Util::ReadFileFromPath(m_newDefinitionPath));
   if (!offered || offered->mandatory.empty()) return MapRegionError_Unknown;
-  if (!hasRoomFor(offered->mandatory)) return MapRegionError_NotEnoughSpace;
+  if (!HasRoomFor(offered->mandatory)) return MapRegionError_NotEnoughSpace;
   if (!DeleteRegion()) return MapRegionError_Unknown;
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
   MakeDirectory();
   const bool isTaken =
-      regions().UpdateRegionDefinition(newDefinitionPath_) == RegionManager::Success;
+      regions().UpdateRegionDefinition(m_newDefinitionPath) == RegionManager::Success;
   return isTaken ? MapRegionErrorCode{} : MapRegionError_Unknown;
 }
 
 // In place of the installed map, and of what an earlier download has left.
-bool MapDownLoadThread::hasRoomFor(const std::vector<micro::MandatoryInfo>& files) const {
+bool MapDownLoadThread::HasRoomFor(const std::vector<micro::MandatoryInfo>& files) const {
   constexpr uint64_t block = 4096;  // a file takes up whole ones
   uint64_t needed = bytesNeededToInstall(files);
   for (const micro::MandatoryInfo& file : files)
@@ -147,14 +147,15 @@ void MapDownLoadThread::InitFileLists(bool isVersionThere) {
   // Files have their final names only when all have passed their check.
   const ptrdiff_t fetched = countListedFilesIn(m_downloadPath);
   if (fetched == std::ssize(regions().GetMandatoryList())) return InstallMicroFiles();
-  if (!isStarted_) return;
+  if (!m_isStarted) return;
 
   if (isMapIn(m_dataPath)) {
-    if (!engine_->isAvailable()) engine_->start(m_rootPath);  // its own start may not have come yet
+    if (!m_engine->isAvailable())
+      m_engine->start(m_rootPath);  // its own start may not have come yet
   } else {
     if (countListedFilesIn(m_dataPath) > 0)
       regions().RemoveAllData();  // a kill has left a part: half a map may open
-    reports_.hasNoMap();
+    m_reports.hasNoMap();
   }
   const bool isInstalled = regions().IsMandatoryInstalled();
   if (isInstalled && isVersionThere) {
@@ -171,19 +172,19 @@ void MapDownLoadThread::InitFileLists(bool isVersionThere) {
     for (const micro::MandatoryInfo& file : regions().GetMandatoryList())
       request.m_fileList.push_back(std::make_shared<FileItem>(
           FileItem{file.name, url, downloadFolder, file.name, file.size, 0, file.md5, true}));
-  task_->begin(std::move(request));
+  m_task->Begin(std::move(request));
 }
 
-void MapDownLoadThread::onDownloading(const TaskStatus& status) {
+void MapDownLoadThread::OnDownloading(const TaskStatus& status) {
   if (m_downloadStage != Stage::Files) return;
-  log("Region Id: " + regionId() + "  Download Percent : " + Util::DoubleToStr(status.m_progress));
+  log("Region Id: " + RegionId() + "  Download Percent : " + Util::DoubleToStr(status.m_progress));
   const float most = m_bTtsReady ? notInstalled : withoutVoice;
   UpdateDownloadInformation(std::min(static_cast<float>(status.m_progress), most), status.m_speed);
 }
 
-void MapDownLoadThread::onFailed(const TaskStatus& status) {
+void MapDownLoadThread::OnFailed(const TaskStatus& status) {
   const bool lacksSpace = status.m_errorType == TaskStatus::ErrorType::NoSpace;
-  if (lacksSpace) isStarted_ = false;
+  if (lacksSpace) m_isStarted = false;
   const float fraction =
       m_downloadStage == Stage::Files ? static_cast<float>(status.m_progress) : 0;
   UpdateDownloadInformation(std::min(fraction, withoutVoice), 0,
@@ -191,23 +192,23 @@ void MapDownLoadThread::onFailed(const TaskStatus& status) {
 }
 
 // A task that was resumed may still have been the definition's.
-void MapDownLoadThread::onTaskFinished() {
-  const bool isDefinition = isThere(newDefinitionPath_);
+void MapDownLoadThread::OnTaskFinished() {
+  const bool isDefinition = isThere(m_newDefinitionPath);
   MapRegionErrorCode error{};
   if (isDefinition) {
-    if (isStarted_) error = takeDefinition();
-    SimpleFileSystem::RemoveFile(newDefinitionPath_);
-    if (!isStarted_) return;  // no map goes for a download that stands still; the next start asks
+    if (m_isStarted) error = TakeDefinition();
+    SimpleFileSystem::RemoveFile(m_newDefinitionPath);
+    if (!m_isStarted) return;  // no map goes for a download that stands still; the next start asks
   }
   if (error == MapRegionError_NotEnoughSpace) {
-    isStarted_ = false;
+    m_isStarted = false;
     return UpdateDownloadInformation(0, 0, error);
   }
-  if (error == MapRegionErrorCode{} && readDefinition()) return InitFileLists(!isDefinition);
+  if (error == MapRegionErrorCode{} && ReadDefinition()) return InitFileLists(!isDefinition);
   m_downloadStage = Stage::Definition;
-  if (!isStarted_) return;
+  if (!m_isStarted) return;
   UpdateDownloadInformation(0, 0, MapRegionError_Unknown);
-  task_->reject([this] { beginDefinition(); });
+  m_task->Reject([this] { BeginDefinition(); });
 }
 
 // ---- Installing
@@ -215,17 +216,17 @@ void MapDownLoadThread::onTaskFinished() {
 void MapDownLoadThread::InstallMicroFiles() {
   if (SimpleFileSystem::GetFreeDiskSpace(m_dataPath) <
       bytesNeededToInstall(regions().GetMandatoryList())) {
-    isStarted_ = false;  // the files stay for the next start
+    m_isStarted = false;  // the files stay for the next start
     return UpdateDownloadInformation(withoutVoice, 0, MapRegionError_NotEnoughSpace);
   }
   const int result = regions().InstallMandatoryFiles(m_downloadPath);
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
   if (result != RegionManager::Success) {
     log("Install Micro Failed, will remove map data, error code " + std::to_string(result));
-    return reports_.installFailed();
+    return m_reports.installFailed();
   }
   log("Install Micro Successfull :" + m_rootPath);
-  engine_->start(m_rootPath);
+  m_engine->start(m_rootPath);
   m_bMapFinished = true;
   if (!m_bTtsReady) UpdateDownloadInformation(withoutVoice);
   FinishedDownload();
@@ -243,39 +244,39 @@ void MapDownLoadThread::FinishedDownload() {
 void MapDownLoadThread::UpdateDownloadInformation(float fraction, double bytesPerSecond,
                                                   MapRegionErrorCode code) const {
   MapRegionDownloadProgress progress;
-  progress.setRegionId(regionId()).setPercentDownloaded(fraction);
+  progress.setRegionId(RegionId()).setPercentDownloaded(fraction);
   progress.setCurrentBytesPerSecond(static_cast<int32_t>(std::min(bytesPerSecond, 2e9)));
   if (code != MapRegionErrorCode{}) progress.setStatusCode(code);
-  reports_.progress(progress);
+  m_reports.progress(progress);
 }
 
 // ---- Removing
 
 bool MapDownLoadThread::Stop(bool hasMap) {
-  const bool isUnderWay = task_->exists() || m_downloadStage == Stage::Definition;
+  const bool isUnderWay = m_task->Exists() || m_downloadStage == Stage::Definition;
   const bool isGone = (isUnderWay && !hasMap) || DeleteRegion();
   if (isGone) ClearData();
   return isGone;
 }
 
-bool MapDownLoadThread::keepMap() {
-  const bool hasMap = readDefinition() && isMapIn(m_dataPath);
+bool MapDownLoadThread::KeepMap() {
+  const bool hasMap = ReadDefinition() && isMapIn(m_dataPath);
   if (hasMap) ClearData();
   return hasMap;
 }
 
 void MapDownLoadThread::ClearData() {
-  task_->remove(true);
-  SimpleFileSystem::RemoveFile(newDefinitionPath_);
-  const bool isUsed = readDefinition() && countListedFilesIn(m_dataPath) > 0;
-  if (!isUsed) SimpleFileSystem::RemoveFile(definitionPath_);
+  m_task->Remove(true);
+  SimpleFileSystem::RemoveFile(m_newDefinitionPath);
+  const bool isUsed = ReadDefinition() && countListedFilesIn(m_dataPath) > 0;
+  if (!isUsed) SimpleFileSystem::RemoveFile(m_definitionPath);
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
-  isStarted_ = m_bMapFinished = false;
-  Util::log_info("MapDownloadClose", "region id: " + regionId(), true);
+  m_isStarted = m_bMapFinished = false;
+  Util::log_info("MapDownloadClose", "region id: " + RegionId(), true);
 }
 
 bool MapDownLoadThread::DeleteRegion() {
-  if (!readDefinition()) return true;  // nothing says which files it has
+  if (!ReadDefinition()) return true;  // nothing says which files it has
   if (regions().RemoveAllData() != RegionManager::Success) return false;
   SimpleFileSystem::RemoveFile(joinPath(m_dataPath, versionName));
   log.info("Deleted map region.");

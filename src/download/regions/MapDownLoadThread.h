@@ -40,7 +40,7 @@ class MapDownLoadThread {
                     std::shared_ptr<Foundation::SerialQueue> queue,
                     std::shared_ptr<OnboardEngine> engine, Reports reports);
 
-  const std::string& regionId() const { return m_dataInfo.m_regionId; }
+  const std::string& RegionId() const { return m_dataInfo.m_regionId; }
 
   // Goes on where the download stood, in an earlier process too. A new one doesn't: a task that is
   // still stored may be of an older version, cancelled while the card was out.
@@ -50,7 +50,7 @@ class MapDownLoadThread {
   // the download was no longer under way. False when a file of the map stays.
   bool Stop(bool hasMap);
   // Deletes only what was downloaded. False, with nothing done, when no whole map is installed.
-  bool keepMap();
+  bool KeepMap();
   void SetTtsReady();
 
  private:
@@ -59,27 +59,27 @@ class MapDownLoadThread {
   enum class Stage { Unknown, Definition, Files };
 
   void MakeDirectory() const;
-  void beginDefinition();
-  DerUvo::Events::MapRegionErrorCode takeDefinition();
-  bool hasRoomFor(const std::vector<micro::MandatoryInfo>& files) const;
+  void BeginDefinition();
+  DerUvo::Events::MapRegionErrorCode TakeDefinition();
+  bool HasRoomFor(const std::vector<micro::MandatoryInfo>& files) const;
   void InitFileLists(bool isVersionThere);
-  void onDownloading(const TaskStatus& status);
-  void onFailed(const TaskStatus& status);
-  void onTaskFinished();
+  void OnDownloading(const TaskStatus& status);
+  void OnFailed(const TaskStatus& status);
+  void OnTaskFinished();
   void InstallMicroFiles();
   void FinishedDownload();
   void UpdateDownloadInformation(float fraction, double bytesPerSecond = 0,
                                  DerUvo::Events::MapRegionErrorCode code = {}) const;
-  bool readDefinition() const;
+  bool ReadDefinition() const;
   void ClearData();
   bool DeleteRegion();
 
   const DataInfo m_dataInfo;
-  const std::string m_rootPath, m_dataPath, m_downloadPath, definitionPath_, newDefinitionPath_;
-  const std::shared_ptr<OnboardEngine> engine_;
-  const Reports reports_;
-  const std::shared_ptr<StoredTask> task_;
-  bool isStarted_ = false;  // and not paused since
+  const std::string m_rootPath, m_dataPath, m_downloadPath, m_definitionPath, m_newDefinitionPath;
+  const std::shared_ptr<OnboardEngine> m_engine;
+  const Reports m_reports;
+  const std::shared_ptr<StoredTask> m_task;
+  bool m_isStarted = false;  // and not paused since
   Stage m_downloadStage = Stage::Unknown;
   bool m_bTtsReady = false, m_bMapFinished = false;
 };

@@ -15,14 +15,14 @@ constexpr Common::TaggedLog log{"MapDownloadAdapter"}, readingLog{"MapDwonloadAd
 
 }  // namespace
 
-RegionCatalogue::State RegionCatalogue::stateOf(const Region& region) {
+RegionCatalogue::State RegionCatalogue::StateOf(const Region& region) {
   const auto shown = region.getRegion();
   if (shown.getFullyDownloaded()) return State::Downloaded;
   if (shown.getCurrentlyScheduledForDownload()) return State::Scheduled;
   return shown.hasFullyDownloaded() ? State::Paused : State::NeverStarted;
 }
 
-void RegionCatalogue::setState(Region& region, State state) {
+void RegionCatalogue::SetState(Region& region, State state) {
   auto shown = region.mutableRegion();
   shown.setCurrentlyScheduledForDownload(state == State::Scheduled);
   shown.setFullyDownloaded(state == State::Downloaded);
@@ -31,19 +31,19 @@ void RegionCatalogue::setState(Region& region, State state) {
   if (state == State::Downloaded) region.setDownloadedDataVersion(region.getDataVersion());
 }
 
-void RegionCatalogue::keepMap(Region& region) {
+void RegionCatalogue::KeepMap(Region& region) {
   const std::string installed = region.getDownloadedDataVersion();
-  setState(region, State::Downloaded);
+  SetState(region, State::Downloaded);
   region.setDownloadedDataVersion(installed);
   region.mutableRegion().setPercentDownloaded(1).setUpgradeAvailable(true);
 }
 
-std::string RegionCatalogue::path() const { return joinPath(rootPath_, "common/parameters.bin"); }
+std::string RegionCatalogue::Path() const { return joinPath(m_rootPath, "common/parameters.bin"); }
 
 // A damaged file counts as none, so that the catalogue is asked for again.
-std::optional<RegionCatalogue::Regions> RegionCatalogue::readFile() const {
+std::optional<RegionCatalogue::Regions> RegionCatalogue::ReadFile() const {
   Regions regions;
-  const std::string bytes = Util::ReadFileFromPath(path());
+  const std::string bytes = Util::ReadFileFromPath(Path());
   if (bytes.empty() || !regions.parseFromString(bytes)) return std::nullopt;
   return regions;
 }
@@ -51,7 +51,7 @@ std::optional<RegionCatalogue::Regions> RegionCatalogue::readFile() const {
 const RegionCatalogue::Regions* RegionCatalogue::GetRegionCache() {
   if (!m_Regions) {
     readingLog("m_Regions is null, read from local file!");
-    m_Regions = readFile();
+    m_Regions = ReadFile();
     readingLog(m_Regions ? "Got region info from local file!" : "parameters file is empty!");
   }
   return m_Regions ? &*m_Regions : nullptr;
@@ -71,20 +71,20 @@ std::optional<RegionCatalogue::Region> RegionCatalogue::GetMapRegionByRegionId(
 bool RegionCatalogue::HasOnGoingMapDownloading() {
   if (!GetRegionCache()) return false;
   for (const Region& region : m_Regions->allRegions())
-    if (stateOf(region) == State::Scheduled || stateOf(region) == State::Paused) return true;
+    if (StateOf(region) == State::Scheduled || StateOf(region) == State::Paused) return true;
   return false;
 }
 
-bool RegionCatalogue::isHeldByOtherThan(const std::string& regionId) {
+bool RegionCatalogue::IsHeldByOtherThan(const std::string& regionId) {
   if (!GetRegionCache()) return false;
   for (const Region& region : m_Regions->allRegions())
-    if (stateOf(region) != State::NeverStarted &&
+    if (StateOf(region) != State::NeverStarted &&
         !Util::Equal(region.getRegion().getRegionId(), regionId))
       return true;
   return false;
 }
 
-void RegionCatalogue::replace(const Regions& regions) {
+void RegionCatalogue::Replace(const Regions& regions) {
   if (!GetRegionCache()) {
     replacingLog("m_Regions is null, use the ones from server directly!");
     m_bReconcileStoredCatalogue = true;
@@ -94,22 +94,22 @@ void RegionCatalogue::replace(const Regions& regions) {
 
 bool RegionCatalogue::UpdateLocalData() {
   if (!m_Regions) return false;
-  makeFolder(joinPath(rootPath_, "common"));
+  makeFolder(joinPath(m_rootPath, "common"));
   if (m_bReconcileStoredCatalogue) {
-    if (Foundation::SimpleFileSystem::GetFreeDiskSpace(rootPath_) == 0) {
+    if (Foundation::SimpleFileSystem::GetFreeDiskSpace(m_rootPath) == 0) {
       log("map data path not ready to write file!");
       return false;
     }
     m_bReconcileStoredCatalogue = false;
-    if (const auto stored = readFile()) {
-      log("local file exists, do not update file in case old status missing!" + path());
+    if (const auto stored = ReadFile()) {
+      log("local file exists, do not update file in case old status missing!" + Path());
       log("there is local region, use local one!");
       m_Regions = stored;
       return false;
     }
   }
   std::string bytes;
-  return m_Regions->serializeToString(&bytes) && Util::ReplaceFileAtPath(path(), bytes);
+  return m_Regions->serializeToString(&bytes) && Util::ReplaceFileAtPath(Path(), bytes);
 }
 
 }  // namespace Qz::DownLoad

@@ -15,12 +15,12 @@ class RegionCatalogue {
   using Regions = Events::Internal::DownloadableMapRegions;
 
   enum class State { NeverStarted, Scheduled, Paused, Downloaded };
-  static State stateOf(const Region& region);
-  static void setState(Region& region, State state);
+  static State StateOf(const Region& region);
+  static void SetState(Region& region, State state);
   // Ends an upgrade that has not replaced the map.
-  static void keepMap(Region& region);
+  static void KeepMap(Region& region);
 
-  void setRoot(const std::string& rootPath) { rootPath_ = rootPath; }
+  void SetRoot(const std::string& rootPath) { m_rootPath = rootPath; }
 
   // Read from the file if there is none in memory; null if there is none at all.
   const Regions* GetRegionCache();
@@ -29,17 +29,17 @@ class RegionCatalogue {
   // Paused ones count too.
   bool HasOnGoingMapDownloading();
   // Whether another region has the folders that all share.
-  bool isHeldByOtherThan(const std::string& regionId);
+  bool IsHeldByOtherThan(const std::string& regionId);
 
-  void replace(const Regions& regions);
+  void Replace(const Regions& regions);
   // A catalogue that was made while the storage was away yields to the stored one once it is back.
   bool UpdateLocalData();
 
  private:
-  std::string path() const;
-  std::optional<Regions> readFile() const;
+  std::string Path() const;
+  std::optional<Regions> ReadFile() const;
 
-  std::string rootPath_;
+  std::string m_rootPath;
   std::optional<Regions> m_Regions;
   bool m_bReconcileStoredCatalogue = false;
 };

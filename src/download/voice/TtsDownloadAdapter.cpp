@@ -81,7 +81,7 @@ std::shared_ptr<TtsDownloadAdapter> TtsDownloadAdapter::GetInstance() {
 TtsDownloadAdapter::TtsDownloadAdapter() {
   handleOnQueue<StartMapRegionDownloadRequest, StartMapRegionDownloadStatus,
                 PauseMapRegionDownloadStatus, PauseMapRegionDownloadError,
-                CancelMapRegionDownloadStatus, ServiceLocatorUpdateRequest>(*queue_, *this);
+                CancelMapRegionDownloadStatus, ServiceLocatorUpdateRequest>(*m_queue, *this);
 }
 
 void TtsDownloadAdapter::Init(const std::string& rootPath) {
@@ -90,33 +90,33 @@ void TtsDownloadAdapter::Init(const std::string& rootPath) {
       joinPath(makeFolder(joinPath(rootPath, "tmp")), "ttsdownloadTaskId.bin");
   if (CheckTtsReady(dataPath)) announce(dataPath);
 
-  queue_->post([this, dataPath, idFile] {
+  m_queue->post([this, dataPath, idFile] {
     if (std::exchange(m_dataPath, dataPath) == dataPath) return;
-    task_ = std::make_shared<StoredTask>(
-        idFile, queue_,
+    m_task = std::make_shared<StoredTask>(
+        idFile, m_queue,
         StoredTask::Reports{.downloading =
                                 [](const TaskStatus& status) {
                                   log("Download Percent : " + Util::DoubleToStr(status.m_progress));
                                 },
-                            .finished = [this] { onTaskFinished(); },
+                            .finished = [this] { OnTaskFinished(); },
                             .failed =
                                 [this](const TaskStatus& status) {
                                   if (status.m_errorType == TaskStatus::ErrorType::NoSpace)
-                                    endDownload();
+                                    EndDownload();
                                   else if (status.m_errorCode == JobResult::HttpError)
                                     letMapsFinish();  // it isn't there yet; the tries go on
                                 },
-                            .givenUp = [this] { endDownload(); }});
+                            .givenUp = [this] { EndDownload(); }});
   });
 }
 
-void TtsDownloadAdapter::handle(const StartMapRegionDownloadRequest&) { fetchUnlessThere(); }
+void TtsDownloadAdapter::handle(const StartMapRegionDownloadRequest&) { FetchUnlessThere(); }
 
 // Only the answers tell which region is under way. That of an earlier pause may have come since the
 // request.
 void TtsDownloadAdapter::handle(const StartMapRegionDownloadStatus& started) {
-  waitingRegion_ = started.getRegionId();
-  if (isStopped_) fetchUnlessThere();
+  m_waitingRegion = started.getRegionId();
+  if (m_isStopped) FetchUnlessThere();
 }
 
 void TtsDownloadAdapter::handle(const PauseMapRegionDownloadStatus& paused) {
@@ -130,15 +130,15 @@ void TtsDownloadAdapter::handle(const CancelMapRegionDownloadStatus& cancelled) 
 }
 
 void TtsDownloadAdapter::handle(const ServiceLocatorUpdateRequest& locator) {
-  isLocatorKnown_ = true;
+  m_isLocatorKnown = true;
   for (const auto& service : locator.allServices())
     if (service.getName() == "ttsClientRes" && !service.getUrl().empty())
       m_resourceUrl = service.getUrl();
   if (m_bStartPending) StartTtsDownload();
 }
 
-void TtsDownloadAdapter::fetchUnlessThere() {
-  isStopped_ = false;
+void TtsDownloadAdapter::FetchUnlessThere() {
+  m_isStopped = false;
   if (CheckTtsReady(m_dataPath)) return letMapsFinish();
   if (!m_bDownloading) StartTtsDownload();
 }
@@ -147,31 +147,31 @@ void TtsDownloadAdapter::StartTtsDownload() {
   m_bStartPending = m_resourceUrl.empty();
   m_bDownloading = !m_bStartPending;
   if (m_bStartPending) {
-    if (isLocatorKnown_) letMapsFinish();  // this server offers no voice
+    if (m_isLocatorKnown) letMapsFinish();  // this server offers no voice
     return;
   }
   const std::string pending = joinPath(makeFolder(m_dataPath), pendingDescriptionName);
   log(pending);
-  if (filesListedIn(pending).empty()) return beginDescription();
-  isFetchingFiles_ = true;
-  if (!task_->resume()) StartDataDownload();
+  if (filesListedIn(pending).empty()) return BeginDescription();
+  m_isFetchingFiles = true;
+  if (!m_task->Resume()) StartDataDownload();
 }
 
 void TtsDownloadAdapter::StopTtsDownload(const std::string& regionId) {
-  if (!waitingRegion_.empty() && !Util::Equal(waitingRegion_, regionId)) return;
-  waitingRegion_.clear();
-  isStopped_ = true;
-  task_->pause();
+  if (!m_waitingRegion.empty() && !Util::Equal(m_waitingRegion, regionId)) return;
+  m_waitingRegion.clear();
+  m_isStopped = true;
+  m_task->Pause();
   m_bStartPending = m_bDownloading = false;
 }
 
-void TtsDownloadAdapter::beginDescription() {
+void TtsDownloadAdapter::BeginDescription() {
   const FileItem description{.m_name = descriptionName,
                              .m_url = m_resourceUrl,
                              .m_localName = pendingDescriptionName,
                              .m_size = FileItem::unknownSize};
-  task_->begin({{std::make_shared<FileItem>(description)}, m_dataPath});
-  isFetchingFiles_ = false;
+  m_task->Begin({{std::make_shared<FileItem>(description)}, m_dataPath});
+  m_isFetchingFiles = false;
 }
 
 void TtsDownloadAdapter::StartDataDownload() {
@@ -183,16 +183,16 @@ void TtsDownloadAdapter::StartDataDownload() {
     log("Download url:" + Url::urlForLog(file.m_url) + "  Filename:" + file.m_name);
     request.m_fileList.push_back(std::make_shared<FileItem>(std::move(file)));
   }
-  isFetchingFiles_ = task_->begin(std::move(request));
-  if (isFetchingFiles_) return;
+  m_isFetchingFiles = m_task->Begin(std::move(request));
+  if (m_isFetchingFiles) return;
   SimpleFileSystem::RemoveFile(pending);
-  task_->reject([this] { beginDescription(); });
+  m_task->Reject([this] { BeginDescription(); });
 }
 
 // A task that was resumed after a kill may still have been the description's.
-void TtsDownloadAdapter::onTaskFinished() {
+void TtsDownloadAdapter::OnTaskFinished() {
   const std::string pending = joinPath(m_dataPath, pendingDescriptionName);
-  if (!isFetchingFiles_ || !areAllThere(filesListedIn(pending), m_dataPath)) {
+  if (!m_isFetchingFiles || !areAllThere(filesListedIn(pending), m_dataPath)) {
     if (m_bDownloading) StartDataDownload();
     return;
   }
@@ -200,11 +200,11 @@ void TtsDownloadAdapter::onTaskFinished() {
   const bool isInstalled =
       SimpleFileSystem::Rename(pending, joinPath(m_dataPath, descriptionName)) ==
       SimpleFileSystem::Success;
-  endDownload();
+  EndDownload();
   if (isInstalled) announce(m_dataPath);
 }
 
-void TtsDownloadAdapter::endDownload() {
+void TtsDownloadAdapter::EndDownload() {
   m_bDownloading = false;
   letMapsFinish();
 }

@@ -31,22 +31,22 @@ class TtsDownloadAdapter {
  private:
   TtsDownloadAdapter();
 
-  void fetchUnlessThere();
+  void FetchUnlessThere();
   void StartTtsDownload();
   void StopTtsDownload(const std::string& regionId);
-  void beginDescription();
+  void BeginDescription();
   void StartDataDownload();
-  void onTaskFinished();
-  void endDownload();
+  void OnTaskFinished();
+  void EndDownload();
 
-  const std::shared_ptr<Foundation::SerialQueue> queue_ =
+  const std::shared_ptr<Foundation::SerialQueue> m_queue =
       std::make_shared<Foundation::SerialQueue>();
   std::string m_dataPath, m_resourceUrl;
-  std::shared_ptr<StoredTask> task_;  // for the description, then for the files that it lists
-  std::string waitingRegion_;         // its download can't end without the voice; empty for none
-  bool isStopped_ = false;            // by a pause or a cancellation
-  bool isFetchingFiles_ = false;
-  bool isLocatorKnown_ = false;
+  std::shared_ptr<StoredTask> m_task;  // for the description, then for the files that it lists
+  std::string m_waitingRegion;         // its download can't end without the voice; empty for none
+  bool m_isStopped = false;            // by a pause or a cancellation
+  bool m_isFetchingFiles = false;
+  bool m_isLocatorKnown = false;
   bool m_bStartPending = false;  // it waits for the address
   bool m_bDownloading = false;
 };

@@ -34,50 +34,50 @@ const Service* findService(int id) {
 
 bool ServiceConfigManager::Load(const char* folder) {
   file_ = std::make_unique<Qz::MapDb::OrvikConfigFile>();
-  if (!file_->Load(withSeparator(folder) + SERVICE_CONFIG_FILE_NAME) || root().IsEmpty())
+  if (!file_->Load(withSeparator(folder) + SERVICE_CONFIG_FILE_NAME) || Root().IsEmpty())
     file_.reset();
   return file_ != nullptr;
 }
 
 bool ServiceConfigManager::GetServiceConfigHandle(Handle& handle) const {
-  if (file_) handle = root();
+  if (file_) handle = Root();
   return file_ != nullptr;
 }
 
 bool ServiceConfigManager::GetConfigHandle(int serviceId, Handle& element) const {
   const Service* const service = findService(serviceId);
   if (!file_ || !service) return false;
-  element = root().GetChildHandle(service->element);
+  element = Root().GetChildHandle(service->element);
   return !element.IsEmpty();
 }
 
 int ServiceConfigManager::GetReservedResCount(int serviceId) const {
   const Service* const service = findService(serviceId);
-  return service ? number(service->element, SERVICE_CONFIG_SETTING_RESERVERDRES, service->reserved)
+  return service ? Number(service->element, SERVICE_CONFIG_SETTING_RESERVERDRES, service->reserved)
                  : 0;
 }
 
 int ServiceConfigManager::GetMaxResCount(int serviceId) const {
   const Service* const service = findService(serviceId);
-  return service ? number(service->element, SERVICE_CONFIG_SETTING_MAXRES, service->maximum) : 0;
+  return service ? Number(service->element, SERVICE_CONFIG_SETTING_MAXRES, service->maximum) : 0;
 }
 
 int ServiceConfigManager::GetMaxTotalResCount() const {
-  return number(SERVICE_CONFIG_SETTING_MAXTOTALRES, SERVICE_CONFIG_SETTING_MAXRES, 4);
+  return Number(SERVICE_CONFIG_SETTING_MAXTOTALRES, SERVICE_CONFIG_SETTING_MAXRES, 4);
 }
 
-size_t ServiceConfigManager::cacheBytes(const char* setting) const {
+size_t ServiceConfigManager::CacheBytes(const char* setting) const {
   constexpr int defaultKiB = 2048, mostKiB = INT32_MAX / 1024;
-  const int kiB = number(SERVICE_CONFIG_NODE_ORVIK_CACHE, setting, defaultKiB);
+  const int kiB = Number(SERVICE_CONFIG_NODE_ORVIK_CACHE, setting, defaultKiB);
   return static_cast<size_t>(std::clamp(kiB, 0, mostKiB)) * 1024;
 }
 
-ServiceConfigManager::Handle ServiceConfigManager::root() const {
+ServiceConfigManager::Handle ServiceConfigManager::Root() const {
   return file_ ? file_->GetConfigHandle(SERVICE_CONFIG_NODE_ROOT) : Handle();
 }
 
-int ServiceConfigManager::number(const char* element, const char* setting, int fallback) const {
-  root().GetChildHandle(element).GetSetting(setting, fallback);
+int ServiceConfigManager::Number(const char* element, const char* setting, int fallback) const {
+  Root().GetChildHandle(element).GetSetting(setting, fallback);
   return fallback;
 }
 

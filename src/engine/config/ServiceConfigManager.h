@@ -26,11 +26,11 @@ class ServiceConfigManager {
   int GetMaxTotalResCount() const;
 
   // One of the sizes of the element "Cache".
-  size_t cacheBytes(const char* setting) const;
+  size_t CacheBytes(const char* setting) const;
 
  private:
-  Handle root() const;
-  int number(const char* element, const char* setting, int fallback) const;
+  Handle Root() const;
+  int Number(const char* element, const char* setting, int fallback) const;
 
   std::unique_ptr<Qz::MapDb::OrvikConfigFile> file_;
 };

@@ -8,8 +8,8 @@ using Qz::MapDb::toInt32;
 
 TileID::TileID(const BaseIntLatLon& position, int zoom) : level(zoom) {
   const TileUtil& grid = *TileUtil::GetInstance();
-  x = grid.tileIndex(grid.earthLonToGlobal(position.lon), zoom);
-  y = grid.tileIndex(grid.computeGlobal(position.lat), zoom);
+  x = grid.TileIndex(grid.earthLonToGlobal(position.lon), zoom);
+  y = grid.TileIndex(grid.computeGlobal(position.lat), zoom);
 }
 
 TileID::TileID(const BaseDoubleLatLon& position, int zoom)

@@ -20,14 +20,14 @@ class TileUtil {
   int32_t computeGlobal(int32_t lat) const { return Qz::Foundation::Mercator::latToGlobal(lat); }
   int32_t computeLat(int32_t y) const { return Qz::Foundation::Mercator::globalToLat(y); }
 
-  int32_t tileIndex(int32_t global, int level) const { return global >> (level + sizeBits_); }
+  int32_t TileIndex(int32_t global, int level) const { return global >> (level + sizeBits_); }
   // Both 0 for a level that the grid lacks.
   void calcIndexRange(int level, int32_t& countX, int32_t& countY) const;
   void calcEarthBoundBoxOfTile(int32_t x, int32_t y, int level, int32_t& minLat, int32_t& minLon,
                                int32_t& maxLat, int32_t& maxLon) const;
 
  private:
-  int32_t tileCount(int level) const;
+  int32_t TileCount(int level) const;
 
   int sizeBits_ = 8;
 };

@@ -109,8 +109,8 @@ void NavEngineAdapterImpl::InitializeEngine() {
   if (engine_) return;
   engineLog("InitializeEngine()");
   engine_ = std::make_shared<TxNavEngine>(parameters_);
-  run(engine_);
-  switchTo(idleMode);
+  Run(engine_);
+  SwitchTo(idleMode);
 }
 
 void NavEngineAdapterImpl::ReleaseEngine() {
@@ -120,22 +120,22 @@ void NavEngineAdapterImpl::ReleaseEngine() {
   engine_.reset();
 }
 
-void NavEngineAdapterImpl::switchTo(int mode) {
+void NavEngineAdapterImpl::SwitchTo(int mode) {
   if (engine_) engine_->SetUser(this, mode);
 }
 
 void NavEngineAdapterImpl::StartMatching() {
   engineLog("StartMatching()");
-  switchTo(NE_MODE_TILES);
+  SwitchTo(NE_MODE_TILES);
 }
 
 void NavEngineAdapterImpl::StopMatching() {
   engineLog("StopMatching()");
-  switchTo(idleMode);
+  SwitchTo(idleMode);
 }
 
 // Under the user's lock.
-void NavEngineAdapterImpl::install(TxRouteManager::Routes routes) {
+void NavEngineAdapterImpl::Install(TxRouteManager::Routes routes) {
   TxRouteManager& manager = GetRouteManager();
   manager.SetRoutes(std::move(routes), 0);
   manager.ResolveRoutes();
@@ -150,10 +150,10 @@ void NavEngineAdapterImpl::StartRouting(const NavLocation& start, bool withTiles
   {
     const auto lock = Lock();
     GetRouteManager().ClearRouteData();
-    install(std::move(converted));
+    Install(std::move(converted));
   }
   if (!engine_) return;
-  switchTo(NE_MODE_ROUTES | (withTiles ? NE_MODE_TILES : 0));
+  SwitchTo(NE_MODE_ROUTES | (withTiles ? NE_MODE_TILES : 0));
   const TxVehicleLocation fix = engineFix(start);
   const auto lock = Lock();
   IniNav(&fix);
@@ -168,15 +168,15 @@ void NavEngineAdapterImpl::AppendSegments(const Routes& routes) {
     const auto lock = Lock();
     auto held = GetRouteManager().TakeRoutes();
     for (const auto& piece : pieces) MergeSegments(*piece, held);
-    install(std::move(held));
+    Install(std::move(held));
   }
-  switchTo(NE_MODE_ROUTES | NE_MODE_TILES);
+  SwitchTo(NE_MODE_ROUTES | NE_MODE_TILES);
 }
 
 void NavEngineAdapterImpl::StopRouting() {
   engineLog("StopRouting()");
   const std::lock_guard routeLock(routeMutex_);
-  switchTo(idleMode);
+  SwitchTo(idleMode);
   const auto lock = Lock();
   GetRouteManager().ClearRouteData();
 }

@@ -32,12 +32,12 @@ class NavEngineAdapterImpl : public NavEngineAdapter, protected CPNL::TxNavEngin
 
  protected:
   // Sets the new engine going, on a thread of its own. A replay runs the cycles itself.
-  virtual void run(const std::shared_ptr<CPNL::TxNavEngine>& engine) { engine->Start(); }
+  virtual void Run(const std::shared_ptr<CPNL::TxNavEngine>& engine) { engine->Start(); }
 
  private:
   void GotNotification() override;
-  void switchTo(int mode);
-  void install(CPNL::TxRouteManager::Routes routes);
+  void SwitchTo(int mode);
+  void Install(CPNL::TxRouteManager::Routes routes);
 
   const CPNL::QzNavParameters parameters_;
   std::shared_ptr<CPNL::TxNavEngine> engine_;

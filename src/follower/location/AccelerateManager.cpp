@@ -77,15 +77,15 @@ void AccelerateManager::handle(const DerUvo::Events::AccelerometerUpdateRequest&
 void AccelerateManager::OnAccelerateUpdated(double x, double y, double z) {
   if (!std::isfinite(x + y + z)) return;  // it would stay in the averages for good
   const Vector sample{x, y, z};
-  const Gravity gravity = trackGravity(sample);
-  const std::optional<Projection> projection = project(sample);
+  const Gravity gravity = TrackGravity(sample);
+  const std::optional<Projection> projection = Project(sample);
   if (gravity == Gravity::FoundAnew || (gravity == Gravity::Known && projection)) {
     const Projection forces = projection.value_or(Projection());
     forward_.add(forces.forward);
     lateral_.add(forces.lateral);
-    judgeLateral();
-    judgeForward();
-    if (std::abs(forward_.value) < weakForce) judgeCalm();
+    JudgeLateral();
+    JudgeForward();
+    if (std::abs(forward_.value) < weakForce) JudgeCalm();
   } else {
     status_ = 0;
     forward_ = lateral_ = {};
@@ -93,7 +93,7 @@ void AccelerateManager::OnAccelerateUpdated(double x, double y, double z) {
   published_ = status_;
 }
 
-AccelerateManager::Gravity AccelerateManager::trackGravity(const Vector& sample) {
+AccelerateManager::Gravity AccelerateManager::TrackGravity(const Vector& sample) {
   const Vector filteredBefore = filtered_;
   blend(filtered_, sample, quickShare);
   const double drift = largestGap(gravity_, filtered_);
@@ -119,7 +119,7 @@ AccelerateManager::Gravity AccelerateManager::trackGravity(const Vector& sample)
   return result;
 }
 
-std::optional<AccelerateManager::Projection> AccelerateManager::project(
+std::optional<AccelerateManager::Projection> AccelerateManager::Project(
     const Vector& sample) const {
   const auto [x, y, z] = sample;
   const double tiltX = tilt(gravity_[0]);
@@ -141,7 +141,7 @@ void AccelerateManager::Component::add(double sample) {
   value = smoothed;
 }
 
-void AccelerateManager::judgeLateral() {
+void AccelerateManager::JudgeLateral() {
   if (lateral_.change <= leastLateralChange) return;
   const double force = lateral_.value;
   lateralPositiveCount_ = force > weakForce ? lateralPositiveCount_ + 1 : 0;
@@ -155,7 +155,7 @@ void AccelerateManager::judgeLateral() {
   if (std::abs(force) > weakForce) status_ &= ~still;
 }
 
-void AccelerateManager::judgeForward() {
+void AccelerateManager::JudgeForward() {
   const double force = forward_.value;
   positiveCount_ = force > weakForce ? positiveCount_ + 1 : 0;
   negativeCount_ = force < -weakForce ? negativeCount_ + 1 : 0;
@@ -168,17 +168,17 @@ void AccelerateManager::judgeForward() {
       force > 0 ? state_ == still || (state_ == steady && positiveCount_ >= samplesForWeakForce)
                 : negativeCount_ >= samplesForWeakForce;
   if (isSure || state_ == pushed || std::abs(force) > strongForce) {
-    enter(pushed, steady);
+    Enter(pushed, steady);
     steadyCount_ = 0;
   } else if (state_ == steady) {
-    enter(steady, pushed);
+    Enter(steady, pushed);
     ++steadyCount_;
   }
   stillCount_ = 0;
   status_ &= ~(still | (force > 0 ? forwardNegative : forwardPositive));
 }
 
-void AccelerateManager::judgeCalm() {
+void AccelerateManager::JudgeCalm() {
   constexpr int32_t pushes = forwardPositive | forwardNegative;
   if (forward_.change >= calmChange) {
     ++steadyCount_;
@@ -186,20 +186,20 @@ void AccelerateManager::judgeCalm() {
     if (state_ == still || (state_ == forwardNegative && steadyCount_ < samplesForCalm))
       status_ &= ~(still | steady);
     else
-      enter(steady, pushes);
+      Enter(steady, pushes);
   } else if (++stillCount_ >= samplesForCalm || state_ == still) {
-    enter(still, lateralNegative | lateralPositive | pushes | steady);
+    Enter(still, lateralNegative | lateralPositive | pushes | steady);
     lateralPositiveCount_ = lateralNegativeCount_ = steadyCount_ = 0;
   } else {
     if (state_ == forwardNegative) {
-      enter(steady, pushes);
+      Enter(steady, pushes);
       ++steadyCount_;
     }
     status_ &= ~still;
   }
 }
 
-void AccelerateManager::enter(Status state, int32_t cleared) {
+void AccelerateManager::Enter(Status state, int32_t cleared) {
   state_ = state;
   status_ = (status_ | state) & ~cleared;
 }

@@ -57,12 +57,12 @@ class AccelerateManager : EventManager::EventHandlers<DerUvo::Events::Accelerome
 
   void handle(const DerUvo::Events::AccelerometerUpdateRequest& update) override;
 
-  Gravity trackGravity(const Vector& sample);
-  std::optional<Projection> project(const Vector& sample) const;
-  void judgeLateral();
-  void judgeForward();
-  void judgeCalm();
-  void enter(Status state, int32_t cleared);
+  Gravity TrackGravity(const Vector& sample);
+  std::optional<Projection> Project(const Vector& sample) const;
+  void JudgeLateral();
+  void JudgeForward();
+  void JudgeCalm();
+  void Enter(Status state, int32_t cleared);
 
   Vector lastSample_{};
   Vector filtered_{};

@@ -77,7 +77,7 @@ class NavPredictor::NavPredictWorker : public std::enable_shared_from_this<NavPr
     position_.copyFrom(position);
   }
 
-  void postStep() {
+  void PostStep() {
     tasks_->RunTask(__FILE__, __LINE__,
                     Common::OwnableTask([this] { PredictionTask(); }, weak_from_this()), stepMs,
                     Foundation::TaskPriority::High, false);
@@ -100,7 +100,7 @@ class NavPredictor::NavPredictWorker : public std::enable_shared_from_this<NavPr
     predicted.mutableMatchedLocation().setLatitude(place.latitude).setLongitude(place.longitude);
     if (isStopped_) return;
     broadcast(predicted);
-    if (++steps_ < stepsPerRun) postStep();
+    if (++steps_ < stepsPerRun) PostStep();
   }
 
   const std::shared_ptr<Foundation::TaskManager> tasks_;
@@ -126,13 +126,13 @@ void NavPredictor::DoPrediction(const VehiclePosition& position, const Segment* 
   }
 
   const int32_t ticket = Util::GetTimeTicket();
-  evaluator_.UpdatePredictionResult(predictionFor(ticket), actual.place, last_->place);
+  evaluator_.UpdatePredictionResult(PredictionFor(ticket), actual.place, last_->place);
   const auto shape = shapeAhead(segment, edgeIndex, pointIndex);
   context_ = {PredictionBase::CheckBasePosition(actual, *last_, shape), ticket};
   last_ = actual;
   if (!context_->base || !evaluator_.HasEnoughConfidence()) return;
   worker_ = std::make_shared<NavPredictWorker>(tasks_, position, *context_->base);
-  worker_->postStep();
+  worker_->PostStep();
 }
 
 void NavPredictor::StopPrediction() {
@@ -140,7 +140,7 @@ void NavPredictor::StopPrediction() {
   worker_.reset();
 }
 
-std::optional<Point> NavPredictor::predictionFor(int32_t ticket) const {
+std::optional<Point> NavPredictor::PredictionFor(int32_t ticket) const {
   if (!context_) return std::nullopt;
   const int32_t elapsed = millisecondsBetween(context_->ticket, ticket);
   if (elapsed < 1 || elapsed >= latestPositionMs) {

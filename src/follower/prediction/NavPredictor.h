@@ -51,7 +51,7 @@ class NavPredictor {
     int32_t ticket;
   };
 
-  std::optional<Point> predictionFor(int32_t ticket) const;
+  std::optional<Point> PredictionFor(int32_t ticket) const;
 
   const std::shared_ptr<Foundation::TaskManager> tasks_;
   std::shared_ptr<NavPredictWorker> worker_;

@@ -125,7 +125,7 @@ bool Segment::CheckIfComplete() const {
          std::ranges::none_of(edges, [](const Edge& edge) { return edge.points.empty(); });
 }
 
-float Segment::secondsFor(int32_t metres, float otherwise) const {
+float Segment::SecondsFor(int32_t metres, float otherwise) const {
   const float speed = metresPerSecond(speedLimitInKMH);
   return speed > 0 ? static_cast<float>(metres) / speed : otherwise;
 }
@@ -158,12 +158,12 @@ void Route::CalculateTimeAndDistanceToDestination() {
     Segment& segment = **behind;
     segment.timeToDestination = time;
     segment.distanceToDestInMeters = boundedLength(distance);
-    time += segment.secondsFor(segment.lengthInMeters, 0);
+    time += segment.SecondsFor(segment.lengthInMeters, 0);
     distance += segment.lengthInMeters;
   }
 }
 
-int32_t Route::length() const {
+int32_t Route::GetLength() const {
   double metres = 0;
   for (const auto& segment : segments) metres += segment->lengthInMeters;
   return boundedLength(metres);

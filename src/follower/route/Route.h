@@ -47,9 +47,9 @@ struct Segment {
   // Whether it has edges, and each of them its shape.
   bool CheckIfComplete() const;
 
-  bool endsInTightTurn() const { return segmentType == 1; }
+  bool EndsInTightTurn() const { return segmentType == 1; }
   // Seconds for so many metres at the segment's speed; `otherwise` when that isn't known.
-  float secondsFor(int32_t metres, float otherwise) const;
+  float SecondsFor(int32_t metres, float otherwise) const;
 
   int32_t lengthInMeters = 0;
   int32_t distanceToDestInMeters = -1;  // from the segment's end
@@ -93,12 +93,12 @@ struct Route {
   void CalculateTimeAndDistanceToDestination();
 
   // Metres, by the segments.
-  int32_t length() const;
-  int32_t segmentCount() const { return static_cast<int32_t>(segments.size()); }
+  int32_t GetLength() const;
+  int32_t GetSegmentCount() const { return static_cast<int32_t>(segments.size()); }
   // Null for an index outside the route.
-  Segment* segment(int32_t index) const {
-    return index >= 0 && index < segmentCount() ? segments[static_cast<size_t>(index)].get()
-                                                : nullptr;
+  Segment* GetSegment(int32_t index) const {
+    return index >= 0 && index < GetSegmentCount() ? segments[static_cast<size_t>(index)].get()
+                                                   : nullptr;
   }
 
   int32_t routeId = -1;

@@ -19,7 +19,7 @@ double lengthOf(std::span<const Point> shape, ptrdiff_t pieces) {
 }  // namespace
 
 Point RoutePosition::GetPointOnCurrentEdge(int32_t point) const {
-  const Edge* current = edge();
+  const Edge* current = GetEdge();
   if (!current || point < 0 || point >= std::ssize(current->points)) return {};
   return current->points[static_cast<size_t>(point)];
 }
@@ -33,16 +33,16 @@ Point RoutePosition::GetCurrentPoint() const {
 }
 
 int32_t RoutePosition::GetDistanceToDestination() const {
-  const Segment* current = segment();
+  const Segment* current = GetSegment();
   if (!current || current->distanceToDestInMeters < 0) return -1;
   return distanceToTurn + current->distanceToDestInMeters;
 }
 
 float RoutePosition::GetTimeToDestination() const {
-  const Segment* current = segment();
-  if (!current || !route()->completeRoute) return -1;
-  const float time = current->timeToDestination + current->secondsFor(distanceToTurn, 0);
-  const int32_t delay = route()->delayTime, delayLength = route()->delayLength;
+  const Segment* current = GetSegment();
+  if (!current || !GetRoute()->completeRoute) return -1;
+  const float time = current->timeToDestination + current->SecondsFor(distanceToTurn, 0);
+  const int32_t delay = GetRoute()->delayTime, delayLength = GetRoute()->delayLength;
   if (delay <= 0 || delayLength <= 0) return time;
   const int64_t delayedMetres = std::min(GetDistanceToDestination(), delayLength);
   return time + static_cast<float>(delayedMetres * delay / delayLength);
@@ -50,7 +50,7 @@ float RoutePosition::GetTimeToDestination() const {
 
 int32_t RoutePosition::GetSegmentIdByEdgeId(int32_t edgeId) const {
   int32_t found = -1;
-  forEachEdgeAhead([&](int32_t segmentIndex, const Edge& next, auto) {
+  ForEachEdgeAhead([&](int32_t segmentIndex, const Edge& next, auto) {
     if (next.id == edgeId) found = segmentIndex;
     return found < 0;
   });
@@ -59,11 +59,11 @@ int32_t RoutePosition::GetSegmentIdByEdgeId(int32_t edgeId) const {
 
 float RoutePosition::GetDistanceToEdgePoint(int32_t edgeId, const Point& point,
                                             float maximum) const {
-  const Edge* current = edge();
+  const Edge* current = GetEdge();
   if (!current) return -1;
   double metres = -index.offset;
   float result = -1;
-  forEachEdgeAhead([&](int32_t, const Edge& next, std::span<const Point> shape) {
+  ForEachEdgeAhead([&](int32_t, const Edge& next, std::span<const Point> shape) {
     const bool isCurrent = &next == current;
     if (next.id != edgeId) {
       metres += isCurrent ? lengthOf(shape, std::ssize(shape)) : next.lengthInMeters;
@@ -87,7 +87,7 @@ bool RoutePosition::HasPassedIncident(const Point& incident, int32_t edgeId,
   OnRouteIndex place;
   const Edge* holder = routes_->FindEdgeById(routeId, edgeId, place.segment, place.edge);
   if (!holder) return false;
-  if (holder == edge()) {
+  if (holder == GetEdge()) {
     const PointCalculationRecord snap = SnapPointToLines(incident, holder->points);
     if (snap.pieceIndex < 0) return false;
     place.point = snap.pieceIndex;
@@ -96,13 +96,13 @@ bool RoutePosition::HasPassedIncident(const Point& incident, int32_t edgeId,
   return index >= place;
 }
 
-void RoutePosition::appendShapeAhead(std::vector<Point>& points, int64_t limit) const {
+void RoutePosition::AppendShapeAhead(std::vector<Point>& points, int64_t limit) const {
   int32_t walked = index.segment;
   int64_t segmentStart = 0;  // the vehicle's segment counts whole
   int64_t edgeStart = 0;
-  forEachEdgeAhead([&](int32_t segmentIndex, const Edge& next, std::span<const Point> shape) {
+  ForEachEdgeAhead([&](int32_t segmentIndex, const Edge& next, std::span<const Point> shape) {
     for (; walked < segmentIndex; ++walked)
-      edgeStart = segmentStart += route()->segment(walked)->lengthInMeters;
+      edgeStart = segmentStart += GetRoute()->GetSegment(walked)->lengthInMeters;
     if (edgeStart >= limit) return false;
     edgeStart += next.lengthInMeters;
     points.insert(points.end(), shape.begin(), shape.end());

@@ -30,11 +30,13 @@ class RoutePosition {
   int32_t distanceToTurn = -1;
 
   // Null where there is none.
-  Route* route() const { return routes_->GetRouteById(routeId); }
-  Segment* segment(int32_t ahead = 0) const {
+  Route* GetRoute() const { return routes_->GetRouteById(routeId); }
+  Segment* GetSegment(int32_t ahead = 0) const {
     return routes_->GetSegmentByIndex(routeId, index.segment + ahead);
   }
-  const Edge* edge() const { return routes_->GetEdgeByIndex(routeId, index.segment, index.edge); }
+  const Edge* GetEdge() const {
+    return routes_->GetEdgeByIndex(routeId, index.segment, index.edge);
+  }
 
   // 0, 0 where there is none.
   Point GetPointOnCurrentEdge(int32_t point) const;
@@ -45,16 +47,16 @@ class RoutePosition {
   float GetDistanceToEdgePoint(int32_t edgeId, const Point& point, float maximum) const;
   bool HasPassedIncident(const Point& incident, int32_t edgeId, int32_t incidentRouteId) const;
   // Appends the shape ahead, edge by edge, until about so many metres are reached.
-  void appendShapeAhead(std::vector<Point>& points, int64_t limit) const;
+  void AppendShapeAhead(std::vector<Point>& points, int64_t limit) const;
 
   // Calls the function with the vehicle's edge and each one behind it, as long as it answers true:
   // with the segment's index, the edge, and what of its shape isn't passed.
   template <class Visit>
-  void forEachEdgeAhead(Visit visit) const {
+  void ForEachEdgeAhead(Visit visit) const {
     if (index.segment < 0 || index.edge < 0) return;
     auto firstEdge = static_cast<size_t>(index.edge);
     auto firstPoint = static_cast<size_t>(std::max(index.point, 0));
-    for (int32_t ahead = 0; const Segment* next = segment(ahead); ++ahead) {
+    for (int32_t ahead = 0; const Segment* next = GetSegment(ahead); ++ahead) {
       for (size_t i = firstEdge; i < next->edges.size(); ++i, firstPoint = 0) {
         const std::span<const Point> shape = next->edges[i].points;
         if (!visit(index.segment + ahead, next->edges[i],

@@ -25,7 +25,7 @@ void SaveRouteData(const Route& piece, Route& route, bool completeRoute) {
   route.segments.insert(route.segments.end(), piece.segments.begin(), piece.segments.end());
   if (piece.delayTime > 0) {
     route.delayTime = piece.delayTime;
-    route.delayLength = piece.length();
+    route.delayLength = piece.GetLength();
   }
   route.completeRoute = completeRoute;
   if (completeRoute) route.CalculateTimeAndDistanceToDestination();
@@ -36,7 +36,7 @@ std::shared_ptr<Route> passOn(Route& route) {
   for (auto next = route.segments.begin() + route.passedOnCount;
        next != route.segments.end() && (*next)->CheckIfComplete(); ++next)
     grown->segments.push_back(*next);
-  route.passedOnCount += grown->segmentCount();
+  route.passedOnCount += grown->GetSegmentCount();
   return grown;
 }
 
@@ -50,7 +50,7 @@ Route* RouteSet::GetRouteById(int32_t routeId) const {
 
 Segment* RouteSet::GetSegmentByIndex(int32_t routeId, int32_t segment) const {
   const Route* route = GetRouteById(routeId);
-  return route ? route->segment(segment) : nullptr;
+  return route ? route->GetSegment(segment) : nullptr;
 }
 
 const Edge* RouteSet::GetEdgeByIndex(int32_t routeId, int32_t segment, int32_t edge) const {
@@ -62,8 +62,8 @@ const Edge* RouteSet::GetEdgeByIndex(int32_t routeId, int32_t segment, int32_t e
 const Edge* RouteSet::FindEdgeById(int32_t routeId, int32_t edgeId, int32_t& segment,
                                    int32_t& edge) const {
   const Route* route = GetRouteById(routeId);
-  for (int32_t i = 0; route && i < route->segmentCount(); ++i) {
-    const std::vector<Edge>& edges = route->segment(i)->edges;
+  for (int32_t i = 0; route && i < route->GetSegmentCount(); ++i) {
+    const std::vector<Edge>& edges = route->GetSegment(i)->edges;
     const auto found = std::ranges::find(edges, edgeId, &Edge::id);
     if (found == edges.end()) continue;
     segment = i;
@@ -94,7 +94,7 @@ Routes RouteSet::MixRoute(const Route& piece, int32_t routeId, int32_t index) {
   SaveRouteData(piece, *joined, !held);
   if (held) {
     const auto begin = held->segments.begin();
-    held->segments.erase(begin, begin + std::clamp(index, 0, held->segmentCount()));
+    held->segments.erase(begin, begin + std::clamp(index, 0, held->GetSegmentCount()));
     SaveRouteData(*held, *joined, held->completeRoute);
     joined->destinationAudio = held->destinationAudio;
     std::ranges::replace_if(
@@ -129,8 +129,8 @@ Routes RouteSet::FillEdges(const std::vector<Edge>& edges, int32_t routeId, int3
 
   // What the engine has must not change under it: its positions are indices into these shapes.
   bool hasCompleted = false;
-  for (int32_t i = std::max(first, route->passedOnCount); i <= last && route->segment(i); ++i) {
-    Segment& segment = *route->segment(i);
+  for (int32_t i = std::max(first, route->passedOnCount); i <= last && route->GetSegment(i); ++i) {
+    Segment& segment = *route->GetSegment(i);
     for (Edge& edge : segment.edges)
       if (const auto found = byId.find(edge.id); found != byId.end()) edge = *found->second;
     hasCompleted |= segment.CheckIfComplete();

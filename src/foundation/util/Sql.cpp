@@ -36,11 +36,11 @@ sqlite::~sqlite() { sqlite3_close(handle_); }
 bool sqlite::Execute(const std::string& sqlText) {
   if (!isOpen(handle_)) return false;
   const int result = sqlite3_exec(handle_, sqlText.c_str(), nullptr, nullptr, nullptr);
-  if (result != SQLITE_OK) failed(result);
+  if (result != SQLITE_OK) Failed(result);
   return result == SQLITE_OK;
 }
 
-void sqlite::failed(int result) {
+void sqlite::Failed(int result) {
   if (result == SQLITE_CORRUPT || result == SQLITE_NOTADB) damaged_ = true;
   report(sqlite3_errmsg(handle_));
 }
@@ -107,7 +107,7 @@ bool sql::Step() {
   if (result == SQLITE_DONE)
     sqlite3_reset(statement_);
   else
-    connection_.failed(result);
+    connection_.Failed(result);
   return false;
 }
 
@@ -124,49 +124,49 @@ void sql::Finalize() {
 
 int sql::ColumnType(int column) const { return sqlite3_column_type(statement_, column); }
 
-int sql::nextInput() {
+int sql::NextInput() {
   // SQLite refuses new values for a run that has given a row or failed, and would go on with the
   // old.
   if (bindPosition_ == 0) sqlite3_reset(statement_);
   return ++bindPosition_;
 }
 
-sql& sql::bound(int result) {
+sql& sql::Bound(int result) {
   if (result != SQLITE_OK && statement_) report(sqlite3_errmsg(connection_.Handle()));
   return *this;
 }
 
-sql& sql::bindInteger(int64_t value) {
-  const int input = nextInput();
-  return bound(sqlite3_bind_int64(statement_, input, value));
+sql& sql::BindInteger(int64_t value) {
+  const int input = NextInput();
+  return Bound(sqlite3_bind_int64(statement_, input, value));
 }
 
 sql& sql::operator<<(double value) {
-  const int input = nextInput();
-  return bound(sqlite3_bind_double(statement_, input, value));
+  const int input = NextInput();
+  return Bound(sqlite3_bind_double(statement_, input, value));
 }
 
 sql& sql::operator<<(const std::string& text) {
-  const int input = nextInput();
-  return bound(sqlite3_bind_text64(statement_, input, text.data(), text.size(), SQLITE_TRANSIENT,
+  const int input = NextInput();
+  return Bound(sqlite3_bind_text64(statement_, input, text.data(), text.size(), SQLITE_TRANSIENT,
                                    SQLITE_UTF8));
 }
 
 sql& sql::operator<<(const char* text) {
-  const int input = nextInput();
-  return bound(sqlite3_bind_text(statement_, input, text, -1, SQLITE_TRANSIENT));
+  const int input = NextInput();
+  return Bound(sqlite3_bind_text(statement_, input, text, -1, SQLITE_TRANSIENT));
 }
 
 sql& sql::operator<<(const std::vector<uint8_t>& bytes) {
   static constexpr uint8_t nothing = 0;  // a null pointer would bind NULL
-  const int input = nextInput();
-  return bound(sqlite3_bind_blob64(statement_, input, bytes.empty() ? &nothing : bytes.data(),
+  const int input = NextInput();
+  return Bound(sqlite3_bind_blob64(statement_, input, bytes.empty() ? &nothing : bytes.data(),
                                    bytes.size(), SQLITE_STATIC));
 }
 
 sql& sql::operator<<(const Bytes& bytes) {
-  const int input = nextInput();
-  return bound(sqlite3_bind_blob64(statement_, input, bytes.first, bytes.second, SQLITE_STATIC));
+  const int input = NextInput();
+  return Bound(sqlite3_bind_blob64(statement_, input, bytes.first, bytes.second, SQLITE_STATIC));
 }
 
 sql& sql::operator<<(std::istream& stream) {
@@ -178,14 +178,14 @@ sql& sql::operator<<(std::istream& stream) {
   auto* const content = static_cast<char*>(sqlite3_malloc64(length));
   if (!content) return *this << null();
   stream.read(content, size);
-  const int input = nextInput();
-  return bound(sqlite3_bind_blob64(statement_, input, content, static_cast<size_t>(stream.gcount()),
+  const int input = NextInput();
+  return Bound(sqlite3_bind_blob64(statement_, input, content, static_cast<size_t>(stream.gcount()),
                                    sqlite3_free));
 }
 
 sql& sql::operator<<(null) {
-  const int input = nextInput();
-  return bound(sqlite3_bind_null(statement_, input));
+  const int input = NextInput();
+  return Bound(sqlite3_bind_null(statement_, input));
 }
 
 sql& sql::operator<<(end) {
@@ -194,7 +194,7 @@ sql& sql::operator<<(end) {
   return *this;
 }
 
-int64_t sql::readInteger() { return sqlite3_column_int64(statement_, columnPosition_++); }
+int64_t sql::ReadInteger() { return sqlite3_column_int64(statement_, columnPosition_++); }
 
 sql& sql::operator>>(double& value) {
   value = sqlite3_column_double(statement_, columnPosition_++);
@@ -213,20 +213,20 @@ sql& sql::operator>>(std::string& text) {
   return *this;
 }
 
-sql::Bytes sql::readBytes() {
+sql::Bytes sql::ReadBytes() {
   const int column = columnPosition_++;
   const auto* const stored = static_cast<const uint8_t*>(sqlite3_column_blob(statement_, column));
   return {stored, stored ? static_cast<uint32_t>(sqlite3_column_bytes(statement_, column)) : 0};
 }
 
 sql& sql::operator>>(std::vector<uint8_t>& bytes) {
-  const auto [stored, length] = readBytes();
+  const auto [stored, length] = ReadBytes();
   bytes.assign(stored, stored + length);
   return *this;
 }
 
 sql& sql::operator>>(SharedBytes& bytes) {
-  const auto [stored, length] = readBytes();
+  const auto [stored, length] = ReadBytes();
   if (length > 0) {
     bytes.first.reset(new uint8_t[length]);
     std::copy_n(stored, length, bytes.first.get());
@@ -236,7 +236,7 @@ sql& sql::operator>>(SharedBytes& bytes) {
 }
 
 sql& sql::operator>>(std::ostream& stream) {
-  const auto [stored, length] = readBytes();
+  const auto [stored, length] = ReadBytes();
   if (length > 0) stream.write(reinterpret_cast<const char*>(stored), length);
   return *this;
 }

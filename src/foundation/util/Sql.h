@@ -49,7 +49,7 @@ class sqlite {
   friend class sql;
 
   // Takes note of what SQLite answered when it failed, and reports its reason.
-  void failed(int result);
+  void Failed(int result);
 
   sqlite3* handle_ = nullptr;
   int32_t depth_ = 0;
@@ -96,9 +96,9 @@ class sql {
   template <typename T, std::enable_if_t<std::is_integral_v<T>, int> = 0>
   sql& operator<<(T value) {
     if constexpr (sizeof(T) > sizeof(int32_t))
-      return bindInteger(static_cast<int64_t>(value));
+      return BindInteger(static_cast<int64_t>(value));
     else
-      return bindInteger(static_cast<int32_t>(value));
+      return BindInteger(static_cast<int32_t>(value));
   }
   sql& operator<<(double value);
   sql& operator<<(const std::string& text);
@@ -113,7 +113,7 @@ class sql {
 
   template <typename T, std::enable_if_t<std::is_integral_v<T>, int> = 0>
   sql& operator>>(T& value) {
-    const int64_t stored = readInteger();
+    const int64_t stored = ReadInteger();
     if constexpr (std::is_same_v<T, bool>)
       value = static_cast<int32_t>(stored) != 0;
     else
@@ -131,11 +131,11 @@ class sql {
 
  private:
   // The number of the parameter to bind next.
-  int nextInput();
-  sql& bound(int result);
-  sql& bindInteger(int64_t value);
-  int64_t readInteger();
-  Bytes readBytes();
+  int NextInput();
+  sql& Bound(int result);
+  sql& BindInteger(int64_t value);
+  int64_t ReadInteger();
+  Bytes ReadBytes();
 
   sqlite& connection_;
   sqlite3_stmt* statement_ = nullptr;

@@ -7,12 +7,12 @@ namespace Qz::Hybrid {
 using namespace DerUvo::Events;
 
 void NetworkDeviceMonitor::StartMonitor() {
-  registerForUpdates(true);
+  RegisterForUpdates(true);
   log("Send Events::GetNetworkStatus");
   broadcast(GetNetworkStatus());
 }
 
-void NetworkDeviceMonitor::registerForUpdates(bool wanted) {
+void NetworkDeviceMonitor::RegisterForUpdates(bool wanted) {
   log("Send Events::RegisterNetworkStatusUpdate ", wanted ? "true" : "false");
   broadcast(RegisterNetworkStatusUpdate().setRegisterForUpdates(wanted));
 }

@@ -36,7 +36,7 @@ class NetworkDeviceMonitor
   }
   // These ask the host to tell, and to tell no more.
   void StartMonitor();
-  void StopMonitor() { registerForUpdates(false); }
+  void StopMonitor() { RegisterForUpdates(false); }
   // True until the host has spoken. For any thread.
   bool GetLaskKnownStatus() const { return isConnected_; }
 
@@ -47,7 +47,7 @@ class NetworkDeviceMonitor
   void handle(const DerUvo::Events::NetworkStatusNotifyRequest& event) override;
   void handleNetworkStatusEvent(DerUvo::Events::NetworkStatus status);
   void StatusChangeTask();
-  void registerForUpdates(bool wanted);
+  void RegisterForUpdates(bool wanted);
 
   NetworkDeviceMonitorListener& listener_;
   std::shared_ptr<Foundation::TaskManager> taskManager_;

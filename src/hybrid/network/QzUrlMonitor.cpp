@@ -67,7 +67,7 @@ void QzUrlMonitor::Init(std::shared_ptr<Foundation::TaskManager> taskManager) {
 void QzUrlMonitor::StartMonitor() {
   const std::lock_guard lock(lock_);
   isStopRequested_ = false;
-  if (isIdle_) postCheck();
+  if (isIdle_) PostCheck();
 }
 
 void QzUrlMonitor::StopMonitor() {
@@ -75,7 +75,7 @@ void QzUrlMonitor::StopMonitor() {
   isStopRequested_ = true;
 }
 
-void QzUrlMonitor::postCheck() {
+void QzUrlMonitor::PostCheck() {
   isIdle_ = isStopRequested_ || !taskManager_;
   if (!isIdle_)
     taskManager_->RunTask(__FILE__, __LINE__,
@@ -86,7 +86,7 @@ void QzUrlMonitor::postCheck() {
 void QzUrlMonitor::Record() {
   CheckRecords();
   const std::lock_guard lock(lock_);
-  postCheck();
+  PostCheck();
 }
 
 void QzUrlMonitor::CheckRecords() {
@@ -99,10 +99,10 @@ void QzUrlMonitor::CheckRecords() {
   isHealthy_ = !speed && !failures;
   if (!isHealthy_) logFailure(records, now, speed.value_or(-1), failures.value_or(-1));
   listener_.QzUrlStatusChanged(isHealthy_);
-  logUsage(records);
+  LogUsage(records);
 }
 
-void QzUrlMonitor::logUsage(const Records& newestFirst) {
+void QzUrlMonitor::LogUsage(const Records& newestFirst) {
   if (newestFirst.front().id == lastLoggedId_) return;
   std::ostringstream text;
   for (const TxRecord& record : newestFirst) {

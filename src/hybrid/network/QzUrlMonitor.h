@@ -34,10 +34,10 @@ class QzUrlMonitor : public std::enable_shared_from_this<QzUrlMonitor> {
   bool GetLaskKnownStatus() const { return isHealthy_; }
 
  private:
-  void postCheck();  // needs lock_
+  void PostCheck();  // needs lock_
   void Record();
   void CheckRecords();
-  void logUsage(const std::vector<QzUrlStatistics::TxRecord>& newestFirst);
+  void LogUsage(const std::vector<QzUrlStatistics::TxRecord>& newestFirst);
 
   QzUrlMonitorListener& listener_;
   std::atomic<bool> isHealthy_ = true;

@@ -84,7 +84,7 @@ int DerurevuVov::GeneratePartialGuidance(OrvikReader& reader, const BaseRouteInf
   const auto ends = legIndex_ < odPoints.size() ? odPoints[legIndex_] : PartialOrigDestPoints();
   do {
     piece = std::make_unique<NavRoute>();
-    if (!generatePiece(map, leg, ends, budget < 0 ? INT_MAX : budget, *piece)) {
+    if (!GeneratePiece(map, leg, ends, budget < 0 ? INT_MAX : budget, *piece)) {
       return GuidanceResult::noGuidance;
     }
   } while (piece->segments.empty());
@@ -99,13 +99,13 @@ int DerurevuVov::GeneratePartialGuidance(OrvikReader& reader, const BaseRouteInf
   return GuidanceResult::success;
 }
 
-bool DerurevuVov::generatePiece(EdgeBuilder& map, const PartialRoute& leg,
+bool DerurevuVov::GeneratePiece(EdgeBuilder& map, const PartialRoute& leg,
                                 const PartialOrigDestPoints& ends, int budget, NavRoute& piece) {
-  const bool isOneRoad = !reach(map, leg.edges, 1);
+  const bool isOneRoad = !Reach(map, leg.edges, 1);
   const Shape origin =
       leg_.told == 0 ? toShape(isOneRoad ? ends.sameEdgePoints : ends.origPoints) : Shape();
-  const std::size_t cut = findCut(map, leg.edges, lengthOf(origin), budget);
-  const bool endsLeg = !reach(map, leg.edges, cut);
+  const std::size_t cut = FindCut(map, leg.edges, lengthOf(origin), budget);
+  const bool endsLeg = !Reach(map, leg.edges, cut);
   const Shape destination = endsLeg && !isOneRoad ? toShape(ends.destPoints) : Shape();
   if (endsLeg) piece.destination = toAddress(leg.destination);
 
@@ -125,19 +125,19 @@ bool DerurevuVov::generatePiece(EdgeBuilder& map, const PartialRoute& leg,
   if (endsLeg) {
     leg_.told = cut;
   } else {
-    handOn(piece, budget);
+    HandOn(piece, budget);
   }
   return true;
 }
 
 // Whether the leg has a road of this index; shortcuts are expanded as far as needed.
-bool DerurevuVov::reach(EdgeBuilder& map, const DirectedEdges& edges, std::size_t road) {
+bool DerurevuVov::Reach(EdgeBuilder& map, const DirectedEdges& edges, std::size_t road) {
   while (leg_.roads.size() <= road && leg_.expanded < edges.size() && !leg_.isBroken) {
     const DirectedEdgeId& edge = edges[leg_.expanded++];
-    const RouteAttrsItem* record = map.records().GetRouteAttrs(edge.id);
+    const RouteAttrsItem* record = map.Records().GetRouteAttrs(edge.id);
     const std::size_t before = leg_.roads.size();
     if (record && record->GetShortcutLevel() > 0) {
-      const DirectedEdges base = ShortcutCommon::GetBaseEdges(edge, map.records());
+      const DirectedEdges base = ShortcutCommon::GetBaseEdges(edge, map.Records());
       leg_.roads.insert(leg_.roads.end(), base.begin(), base.end());
     } else if (record) {
       leg_.roads.push_back(edge);
@@ -148,15 +148,15 @@ bool DerurevuVov::reach(EdgeBuilder& map, const DirectedEdges& edges, std::size_
 }
 
 // The index behind the piece's last road.
-std::size_t DerurevuVov::findCut(EdgeBuilder& map, const DirectedEdges& edges, int firstLength,
+std::size_t DerurevuVov::FindCut(EdgeBuilder& map, const DirectedEdges& edges, int firstLength,
                                  int budget) {
   constexpr std::size_t fewestRoads = 4;
   const auto enough = static_cast<std::int64_t>(budget * 0.95);
   std::int64_t metres = 0;
   std::size_t end = leg_.cut;
-  while (!abortFlag_ && reach(map, edges, end)) {
+  while (!abortFlag_ && Reach(map, edges, end)) {
     const DirectedEdgeId road = leg_.roads[end++];
-    const RouteAttrsItem* record = map.records().GetRouteAttrs(road.id);
+    const RouteAttrsItem* record = map.Records().GetRouteAttrs(road.id);
     if (!record) break;
     metres += end == 1 ? firstLength : record->GetLength();
     if (metres < enough || end - leg_.cut < fewestRoads) continue;
@@ -167,7 +167,7 @@ std::size_t DerurevuVov::findCut(EdgeBuilder& map, const DirectedEdges& edges, i
   return end;
 }
 
-void DerurevuVov::handOn(NavRoute& piece, int budget) {
+void DerurevuVov::HandOn(NavRoute& piece, int budget) {
   // A first piece that is mostly one unfinished maneuver would end after a few metres.
   const bool all = std::exchange(isFirstPiece_, false) &&
                    std::cmp_greater_equal(piece.segments.back().length, budget / 2);
@@ -176,7 +176,7 @@ void DerurevuVov::handOn(NavRoute& piece, int budget) {
   if (first > 0 && piece.segments[first - 1].segmentFlags.tightTurn) --first;
   leg_.told += piece.segments[first].firstEdge;
   if (first > 0) leg_.heldOver = std::move(piece.GetFirstEdge(piece.segments[first]));
-  piece.truncate(first);
+  piece.Truncate(first);
 }
 
 int DerurevuVov::GeneratePartialDivisionGuidance(OrvikReader& reader, const Segments& segments,
@@ -192,7 +192,7 @@ int DerurevuVov::GeneratePartialDivisionGuidance(OrvikReader& reader, const Segm
   BaseRouteInfo info;
   RouteOrigDestPoints odPoints;
   {
-    const auto lock = routing->lockSequence();
+    const auto lock = routing->LockSequence();
     routing->Clear();
     routing->SetOrig(vehicle);
     routing->SetDest(*destination);

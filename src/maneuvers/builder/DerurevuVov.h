@@ -45,11 +45,11 @@ class DerurevuVov {
     bool isBroken = false;                  // a road cannot be read
   };
 
-  bool generatePiece(EdgeBuilder& map, const PartialRoute& leg, const PartialOrigDestPoints& ends,
+  bool GeneratePiece(EdgeBuilder& map, const PartialRoute& leg, const PartialOrigDestPoints& ends,
                      int budget, NavRoute& piece);
-  bool reach(EdgeBuilder& map, const DirectedEdges& edges, std::size_t road);
-  std::size_t findCut(EdgeBuilder& map, const DirectedEdges& edges, int firstLength, int budget);
-  void handOn(NavRoute& piece, int budget);
+  bool Reach(EdgeBuilder& map, const DirectedEdges& edges, std::size_t road);
+  std::size_t FindCut(EdgeBuilder& map, const DirectedEdges& edges, int firstLength, int budget);
+  void HandOn(NavRoute& piece, int budget);
 
   std::atomic<bool>& abortFlag_;
   std::int32_t maxDivisionLength_ = 48280;  // metres: 30 miles

@@ -102,10 +102,10 @@ bool EdgeBuilder::BuildEdges(std::span<const DirectedEdgeId> ids, const Shape& o
     if (i + 1 == ids.size()) cutTo(destination, edge);
     if (i == 0) cutTo(origin, edge);
     route.edges.push_back(std::move(edge));
-    route.attributes.push_back(readAttribute(ids[i], type));
-    relations.push_back(readRelations(ids[i], type));
+    route.attributes.push_back(ReadAttribute(ids[i], type));
+    relations.push_back(ReadRelations(ids[i], type));
     if (i == 0) continue;
-    describe(
+    Describe(
         {ids.first(i), ids[i], route.edges[i - 1], route.edges[i], relations[i - 1], relations[i]});
   }
   ParseJunctionViewInfo(relations, route);
@@ -128,13 +128,13 @@ bool EdgeBuilder::BuildEdge(const DirectedEdgeId& id, const FeatType& type, Edge
   if (edge.isRamp() || edge.roadType <= 3) {
     edge.laneCount = std::clamp(OrvikHelperEx::GetLaneNumber(id.id, type, reader_), 0, 63);
   }
-  readShape(id, type, edge.points);
+  ReadShape(id, type, edge.points);
   CalcHeading(edge);
-  readAddress(id, type, edge);
+  ReadAddress(id, type, edge);
   return true;
 }
 
-void EdgeBuilder::readShape(const DirectedEdgeId& id, const FeatType& type, Shape& shape) {
+void EdgeBuilder::ReadShape(const DirectedEdgeId& id, const FeatType& type, Shape& shape) {
   points_.clear();
   OrvikHelperEx::GetDirectedEdgeShapePoints(id, points_, type, reader_);
   shape.resize(points_.size());
@@ -145,7 +145,7 @@ void EdgeBuilder::readShape(const DirectedEdgeId& id, const FeatType& type, Shap
 }
 
 // Names, house numbers and the city are one attribute, which has two versions.
-void EdgeBuilder::readAddress(const DirectedEdgeId& id, const FeatType& type, Edge& edge) {
+void EdgeBuilder::ReadAddress(const DirectedEdgeId& id, const FeatType& type, Edge& edge) {
   const std::uint32_t attribute = reader_->GetAttrId(type, PlombSymbol::ATTRNAME_STREET_ADDRESS);
   if (auto* address = ReadAttr<AttrMultiLanguageStreetAddress>(reader_, id.id, attribute)) {
     readStreets(*address, id.direction, edge);
@@ -154,7 +154,7 @@ void EdgeBuilder::readAddress(const DirectedEdgeId& id, const FeatType& type, Ed
   }
 }
 
-QzAttribute EdgeBuilder::readAttribute(const DirectedEdgeId& id, const FeatType& type) {
+QzAttribute EdgeBuilder::ReadAttribute(const DirectedEdgeId& id, const FeatType& type) {
   QzAttribute attribute{id};
   std::vector<SpeedCamera> cameras;
   OrvikHelperEx::GetSpeedCamera(id.id, type, reader_, cameras);
@@ -165,7 +165,7 @@ QzAttribute EdgeBuilder::readAttribute(const DirectedEdgeId& id, const FeatType&
   return attribute;
 }
 
-Relations EdgeBuilder::readRelations(const DirectedEdgeId& id, const FeatType& type) {
+Relations EdgeBuilder::ReadRelations(const DirectedEdgeId& id, const FeatType& type) {
   Relations relations;
   relations.backward = id.direction == 0;
   OrvikHelperEx::GetLaneInfo(id.id, type, reader_, relations.lanes);
@@ -179,11 +179,11 @@ Relations EdgeBuilder::readRelations(const DirectedEdgeId& id, const FeatType& t
   OrvikHelperEx::GetJunctionView(id.id, type, reader_, relations.views);
   OrvikHelperEx::GetBF(id.id, type, reader_, relations.forks);
   OrvikHelperEx::GetTollBooth(id.id, reader_, relations.tollBooths);
-  relations.signs = readSigns(id.id, type);
+  relations.signs = ReadSigns(id.id, type);
   return relations;
 }
 
-std::vector<CVexSignage> EdgeBuilder::readSigns(const FeatureId& id, const FeatType& type) {
+std::vector<CVexSignage> EdgeBuilder::ReadSigns(const FeatureId& id, const FeatType& type) {
   const SRInfo* first = nullptr;
   const std::size_t count = OrvikHelperEx::GetSignPostRelationShip(id, type, &first, reader_);
   std::vector<CVexSignage> signs(count);

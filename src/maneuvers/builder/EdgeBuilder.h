@@ -29,7 +29,7 @@ class EdgeBuilder {
   // The other roads at the end of this one, as they leave from there. Valid until the next call.
   const DirectedEdges& GetConnectedEdges(const DirectedEdgeId& edge);
 
-  RouteAttrsAccess& records() { return records_; }
+  RouteAttrsAccess& Records() { return records_; }
 
  private:
   using FeatType = Qz::MapDb::FeatType;
@@ -45,17 +45,17 @@ class EdgeBuilder {
 
   // EdgeBuilder.cpp
   bool BuildEdge(const DirectedEdgeId& id, const FeatType& type, ruvadav::Edge& edge);
-  void readShape(const DirectedEdgeId& id, const FeatType& type, Shape& shape);
-  void readAddress(const DirectedEdgeId& id, const FeatType& type, ruvadav::Edge& edge);
-  QzAttribute readAttribute(const DirectedEdgeId& id, const FeatType& type);
-  Relations readRelations(const DirectedEdgeId& id, const FeatType& type);
-  std::vector<CVexSignage> readSigns(const FeatureId& id, const FeatType& type);
+  void ReadShape(const DirectedEdgeId& id, const FeatType& type, Shape& shape);
+  void ReadAddress(const DirectedEdgeId& id, const FeatType& type, ruvadav::Edge& edge);
+  QzAttribute ReadAttribute(const DirectedEdgeId& id, const FeatType& type);
+  Relations ReadRelations(const DirectedEdgeId& id, const FeatType& type);
+  std::vector<CVexSignage> ReadSigns(const FeatureId& id, const FeatType& type);
 
   // Fans.cpp
-  void describe(const Node& node);
+  void Describe(const Node& node);
   void ParseFanInfo(const Node& node, const DirectedEdgeId& branch);
-  ruvadav::LinkKind linkKind(std::span<const DirectedEdgeId> driven, const DirectedEdgeId& branch);
-  std::span<const Restriction> restrictions(const DirectedEdgeId& edge);
+  ruvadav::LinkKind LinkKind(std::span<const DirectedEdgeId> driven, const DirectedEdgeId& branch);
+  std::span<const Restriction> Restrictions(const DirectedEdgeId& edge);
   const Restriction* IsBeginRestriction(std::span<const DirectedEdgeId> driven, std::uint32_t key);
 
   OrvikReader* const reader_;

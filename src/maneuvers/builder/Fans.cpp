@@ -69,7 +69,7 @@ const DirectedEdges& EdgeBuilder::GetConnectedEdges(const DirectedEdgeId& edge) 
   return connected_;
 }
 
-void EdgeBuilder::describe(const Node& node) {
+void EdgeBuilder::Describe(const Node& node) {
   node.before.bifurcationToNext = node.after.bifurcationFromPrevious =
       related(node.relationsBefore.forks, node.relationsAfter.forks, [](auto& a, auto& b) {
         return isOneOf(a.role, {role::begin, role::middle}) && goesOn(b.role);
@@ -88,7 +88,7 @@ void EdgeBuilder::ParseFanInfo(const Node& node, const DirectedEdgeId& branch) {
   const FeatType type = reader_->GetFeatType(branch.id);
   const RouteAttrsItem* record = records_.GetRouteAttrs(branch.id);
   const Edge &before = node.before, &after = node.after;
-  readShape(branch, type, branchShape_);
+  ReadShape(branch, type, branchShape_);
   Fan fan;
   fan.angle =
       branchAngle(after, branchShape_, before.bifurcationToNext && !before.bifurcationFromPrevious);
@@ -100,7 +100,7 @@ void EdgeBuilder::ParseFanInfo(const Node& node, const DirectedEdgeId& branch) {
   fan.priority = (record->GetFunctionClass() - 1) & 15;
   fan.length = std::min(record->GetLength(), 255u);
   fan.linkKind = record->IsTrafficDirectionFlowOpen(branch.direction)
-                     ? linkKind(node.driven, branch)
+                     ? LinkKind(node.driven, branch)
                      : LINK_CLOSED;
   fan.bifurcation =
       related(node.relationsBefore.forks, node.relationsAfter.forks,
@@ -110,7 +110,7 @@ void EdgeBuilder::ParseFanInfo(const Node& node, const DirectedEdgeId& branch) {
   if (contains(name, "&R")) {
     fan.signMatch = Fan::NumberedSign;
   } else if (!node.relationsBefore.signs.empty()) {
-    fan.signMatch = matchSigns(node.relationsBefore.signs, readSigns(branch.id, type));
+    fan.signMatch = matchSigns(node.relationsBefore.signs, ReadSigns(branch.id, type));
   }
   if (after.functionClass - fan.priority <= 1 && spread(fan) <= 44 && turnOf(before, after) <= 44) {
     fan.reach = std::min(curviness(branchShape_), 65535);
@@ -123,7 +123,7 @@ void EdgeBuilder::ParseFanInfo(const Node& node, const DirectedEdgeId& branch) {
   OrvikHelperEx::GetLaneConnectivity(branch.id, type, reader_, lanes.connections);
 }
 
-std::span<const Restriction> EdgeBuilder::restrictions(const DirectedEdgeId& edge) {
+std::span<const Restriction> EdgeBuilder::Restrictions(const DirectedEdgeId& edge) {
   const Restriction* first = nullptr;
   RouteAttrsItem* record = records_.GetRouteAttrs(edge.id);
   const std::size_t count = record ? record->GetRestrictions(&first, edge.direction, 0) : 0;
@@ -134,7 +134,7 @@ std::span<const Restriction> EdgeBuilder::restrictions(const DirectedEdgeId& edg
 const Restriction* EdgeBuilder::IsBeginRestriction(std::span<const DirectedEdgeId> driven,
                                                    std::uint32_t key) {
   if (driven.empty()) return nullptr;
-  for (const Restriction& word : restrictions(driven.back())) {
+  for (const Restriction& word : Restrictions(driven.back())) {
     if (RestrictionKey(word) != key) continue;
     const int place = static_cast<int>(RestrictionPosition(word));
     if (place == role::begin ||
@@ -145,9 +145,9 @@ const Restriction* EdgeBuilder::IsBeginRestriction(std::span<const DirectedEdgeI
   return nullptr;
 }
 
-LinkKind EdgeBuilder::linkKind(std::span<const DirectedEdgeId> driven,
+LinkKind EdgeBuilder::LinkKind(std::span<const DirectedEdgeId> driven,
                                const DirectedEdgeId& branch) {
-  for (const Restriction word : restrictions(branch)) {
+  for (const Restriction word : Restrictions(branch)) {
     if (RestrictionPosition(word) != role::end) continue;
     if (const Restriction* begun = IsBeginRestriction(driven, RestrictionKey(word))) {
       return IsTimeDependent(*begun) ? LINK_RESTRICTED : LINK_CLOSED;

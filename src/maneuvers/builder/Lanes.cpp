@@ -67,8 +67,8 @@ class LaneRow {
   }
 
   // False when the connection names none of the lanes.
-  bool recommend(const LCInfo& connection, int turnType) {
-    const std::vector<std::size_t> named = places(connection);
+  bool Recommend(const LCInfo& connection, int turnType) {
+    const std::vector<std::size_t> named = Places(connection);
     for (const std::size_t place : named) {
       lanes[place].routeState = 1;
       if (lanes[place].arrows == 0) ChangeLaneDirectionbyTurnType(lanes[place], turnType);
@@ -82,7 +82,7 @@ class LaneRow {
     for (const LCInfo& start : road_.laneConnections) {
       const auto onBranch = std::ranges::find(branch.connections, start.id, &LCInfo::id);
       if (!begins(start) || onBranch == branch.connections.end()) continue;
-      for (const std::size_t place : places(start)) {
+      for (const std::size_t place : Places(start)) {
         const bool leads = onBranch->role == role::end || (onBranch->role == role::middle &&
                                                            lanes[place].arrows <= Lane::Straight);
         if (leads && unmarked_[place]) ChangeLaneDirectionbyTurnType(lanes[place], direction);
@@ -94,7 +94,7 @@ class LaneRow {
 
  private:
   // The map counts from the right of the road's own direction.
-  std::vector<std::size_t> places(const LCInfo& connection) const {
+  std::vector<std::size_t> Places(const LCInfo& connection) const {
     std::vector<std::size_t> found;
     for (std::int64_t number : ParseLC(connection.lanes)) {
       if (road_.backward) number = std::ssize(road_.lanes) + 1 - number;
@@ -145,7 +145,7 @@ void HandleLaneInfo(std::span<const Relations> relations, NavRoute& route) {
     const int type = maneuver.turnType;
     const bool isDirection = type <= TURN_SLIGHT_LEFT || type == TURN_U_TURN_OTHER_SIDE;
     LaneRow row(relations[index], isDirection ? type : AngleToLaneDirection(rel));
-    if (!row.recommend(*connection, type)) continue;
+    if (!row.Recommend(*connection, type)) continue;
     for (const FAN_LANE_CONNECT& branch : relations[index + 1].branchLanes)
       row.CalcLaneDirection(branch, rel);
     for (Lane& lane : row.lanes) {

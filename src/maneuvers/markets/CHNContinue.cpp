@@ -6,7 +6,7 @@ namespace {
 
 bool entersHighwayRamp(const Junction& j) {
   if (!j.N.isRamp() || j.last.isRamp()) return false;
-  const Edge* behind = j.logic.edge(j.logic.skipRamps(j.n));
+  const Edge* behind = j.logic.GetEdge(j.logic.SkipRamps(j.n));
   return behind && behind->isHighway();
 }
 
@@ -92,14 +92,14 @@ int TEMPLATE_CONTINUE_BREAK_CHN_02(const Junction& j) {
   const bool applies =
       j.next && (j.E.roadType == road::sideRoad) != (j.next->roadType == road::sideRoad) &&
       straightBranch(j.N, j.rel) &&
-      j.logic.namesMatch(j.E.length <= 50 ? j.last.names : j.E.names, j.next->names);
+      j.logic.NamesMatch(j.E.length <= 50 ? j.last.names : j.E.names, j.next->names);
   return applies ? breaks : 0;
 }
 
 // The road changes its name.
 int TEMPLATE_CONTINUE_BREAK_CHN_1(const Junction& j) {
-  if (j.logic.altModeA || j.logic.namesMatch(j.last.names, j.N.names) ||
-      j.logic.namesMatch(j.G.names, j.N.names)) {
+  if (j.logic.altModeA || j.logic.NamesMatch(j.last.names, j.N.names) ||
+      j.logic.NamesMatch(j.G.names, j.N.names)) {
     return 0;
   }
   return statusAtNewName(j, smoothTurn(j.G, j.N));
@@ -108,12 +108,12 @@ int TEMPLATE_CONTINUE_BREAK_CHN_1(const Junction& j) {
 // It does so across an intersection.
 int TEMPLATE_CONTINUE_BREAK_CHN_2(const Junction& j) {
   const Edge* behind = j.logic.altModeA ? nullptr : straightAcross(j);
-  return behind && !j.logic.namesMatch(j.last.names, behind->names) ? breaks : 0;
+  return behind && !j.logic.NamesMatch(j.last.names, behind->names) ? breaks : 0;
 }
 
 // The same road, and smooth.
 int TEMPLATE_CONTINUE_CHN_0_HYBRID(const Junction& j) {
-  return j.competing() == 0 && j.logic.namesMatch(j.G.names, j.N.names) &&
+  return j.competing() == 0 && j.logic.NamesMatch(j.G.names, j.N.names) &&
          fold(smoothTurn(j.G, j.N)) <= 40;
 }
 

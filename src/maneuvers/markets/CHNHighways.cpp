@@ -20,7 +20,7 @@ int rampBecomesHighway(const Junction& j) {
 
 bool highwayChangesName(const Junction& j) {
   return j.N.isHighway() && j.last.isHighway() && highwayBranches(j.N) == 0 &&
-         !j.logic.namesMatch(j.last.names, j.N.names) && fold(smoothTurn(j.G, j.N)) < 60;
+         !j.logic.NamesMatch(j.last.names, j.N.names) && fold(smoothTurn(j.G, j.N)) < 60;
 }
 
 bool endRamp(const Junction& j) {

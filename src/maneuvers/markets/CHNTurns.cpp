@@ -13,7 +13,7 @@ void CHNAssignLeftTurn(const Junction& j, int count) {
 }
 
 bool NotRightBoundry(const Junction& j) {
-  const Edge* behind = j.logic.edge(j.logic.skipSubType(j.n, sub::innerLink));
+  const Edge* behind = j.logic.GetEdge(j.logic.SkipSubType(j.n, sub::innerLink));
   return !within(relOf(j.G, behind ? *behind : j.N), 16, 160);
 }
 
@@ -27,7 +27,7 @@ int backWithoutLinks(const Junction& j) {
   if (j.turn < 150 || j.E.isLink() || j.N.isLink()) return 0;
   if (!j.E.oneWay || !j.N.oneWay) return j.U1 ? j.say(defaultTurn(j.rel)) : 0;
   const bool applies =
-      j.turn >= 160 || (!j.N.isRamp() && j.logic.namesMatch(j.last.names, j.N.names));
+      j.turn >= 160 || (!j.N.isRamp() && j.logic.NamesMatch(j.last.names, j.N.names));
   return applies ? j.say(TURN_U_TURN) : 0;
 }
 
@@ -61,11 +61,11 @@ int TEMPLATE_TURN_SLIGHT_RIGHT_CHN_2(const Junction& j) {
     if (isOneOf(closest->nameMatch, {Fan::AsBefore, Fan::AsAfter})) return 0;
   }
   int metres = j.N.length;
-  const int behind = j.logic.skip(j.n + 1, [&](const Edge& edge) {
+  const int behind = j.logic.Skip(j.n + 1, [&](const Edge& edge) {
     metres += edge.length;
     return metres < 25 || edge.isLink();
   });
-  const Edge* street = j.logic.edge(behind);
+  const Edge* street = j.logic.GetEdge(behind);
   return street && turnOf(j.E, *street) <= 25 ? j.say(TURN_SLIGHT_RIGHT, behind - j.n + 1) : 0;
 }
 
@@ -89,7 +89,7 @@ int TEMPLATE_TURN_SLIGHT_RIGHT_CHN_4(const Junction& j) {
 // Over junction links.
 int TEMPLATE_TURN_RIGHT_CHN_0(const Junction& j) {
   if (!j.N.isLink() || j.turn > 160 ||
-      (j.turn <= 15 && j.logic.similarFirstSix(j.last.names, j.N.names))) {
+      (j.turn <= 15 && j.logic.SimilarFirstSix(j.last.names, j.N.names))) {
     return 0;
   }
   const auto run = j.linkRun();
@@ -123,7 +123,7 @@ bool TemplateCHNTurnRight(const Junction& j) {
 // Close beside one branch.
 int TEMPLATE_TURN_LEFT_CHN_0(const Junction& j) {
   if (!j.allowed || spread(*j.allowed) > 45 || j.N.isRoundaboutOrFerry() ||
-      (j.allowed->angle < 25 && j.logic.namesMatch(j.N.names, j.last.names))) {
+      (j.allowed->angle < 25 && j.logic.NamesMatch(j.N.names, j.last.names))) {
     return 0;
   }
   const int rel = smoothTurn(j.E, j.N);
@@ -178,9 +178,9 @@ int TEMPLATE_U_TURN_CHN_0(const Junction& j) {
 // Over a turning lane, into the same road.
 int TEMPLATE_U_TURN_CHN_2(const Junction& j) {
   if (!j.next || j.N.subRoadType != sub::turnLink) return 0;
-  const int index = std::min(j.logic.skipSubType(j.n, sub::turnLink), j.logic.edgeCount() - 1);
+  const int index = std::min(j.logic.SkipSubType(j.n, sub::turnLink), j.logic.GetEdgeCount() - 1);
   const Edge& back = j.logic.edges[index];
-  const bool applies = turnOf(j.E, back) >= 130 && j.logic.uTurnNames(j.E.names, back.names);
+  const bool applies = turnOf(j.E, back) >= 130 && j.logic.UTurnNames(j.E.names, back.names);
   return applies ? j.say(TURN_U_TURN, index - j.n + 1) : 0;
 }
 

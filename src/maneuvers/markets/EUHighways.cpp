@@ -19,7 +19,7 @@ void turnAcrossRing(const Junction& j, int) {
 }  // namespace
 
 int TEMPLATE_LOCAL2RAMP_EU_0(const Junction& j) {
-  const bool applies = rampLeavesStreet(j) && (j.logic.isPoor(j.N.names) || !j.sameText());
+  const bool applies = rampLeavesStreet(j) && (j.logic.IsPoor(j.N.names) || !j.sameText());
   return applies ? j.say(bear(*j.allowed)) : 0;
 }
 

@@ -15,7 +15,7 @@ bool isTinyLeft(const Junction& j) {
 
 // Whether the edge may be a part of the road before the junction.
 bool belongsToRoad(const Junction& j, const Edge& edge) {
-  return sameText(j.E, edge) || j.logic.isPoor(edge.names);
+  return sameText(j.E, edge) || j.logic.IsPoor(edge.names);
 }
 
 }  // namespace
@@ -90,7 +90,7 @@ bool TemplateTurnRightEU(const Junction& j) {
 // Over two junction links in a line.
 int TEMPLATE_TURN_LEFT_EU_1(const Junction& j) {
   const auto isShortLink = [](const Edge& edge) { return edge.isLink() && edge.length <= 50; };
-  const Edge* street = j.logic.edge(j.n + 2);
+  const Edge* street = j.logic.GetEdge(j.n + 2);
   const bool applies = street && isShortLink(j.N) && isShortLink(*j.next) &&
                        within(j.rel, 245, 344) && turnOf(j.N, *j.next) <= 16 &&
                        within(relOf(*j.next, *street), 300, 344) &&
@@ -100,7 +100,7 @@ int TEMPLATE_TURN_LEFT_EU_1(const Junction& j) {
 
 // Two turns so close that they are one.
 int TEMPLATE_TURN_LEFT_EU_2(const Junction& j) {
-  const bool applies = isTinyLeft(j) && !j.N.oneWay && j.allowed && !j.logic.isPoor(j.N.names) &&
+  const bool applies = isTinyLeft(j) && !j.N.oneWay && j.allowed && !j.logic.IsPoor(j.N.names) &&
                        within(turnOf(j.N, *j.next), 50, 120) && !sameText(j.E, *j.next);
   if (!applies) return 0;
   const int rel = relOf(j.E, *j.next);
@@ -158,13 +158,13 @@ int TEMPLATE_U_TURN_EU_2(const Junction& j) {
     return 0;
   }
   const bool changesCarriageway =
-      j.E.oneWay && j.N.oneWay && j.logic.uTurnNames(j.E.names, j.N.names);
+      j.E.oneWay && j.N.oneWay && j.logic.UTurnNames(j.E.names, j.N.names);
   return j.say(changesCarriageway ? TURN_U_TURN : defaultTurn(j.rel));
 }
 
 // In three steps to the left.
 int TEMPLATE_U_TURN_EU_3(const Junction& j) {
-  const Edge* back = j.logic.edge(j.n + 2);
+  const Edge* back = j.logic.GetEdge(j.n + 2);
   const bool applies = back && j.N.length <= 20 && !j.N.fans.empty() && within(j.rel, 300, 345) &&
                        j.next->length <= 20 && j.next->fans.size() >= 2 &&
                        within(relOf(j.N, *j.next), 245, 330) &&
@@ -178,7 +178,7 @@ int TEMPLATE_U_TURN_EU_4(const Junction& j) {
   const bool applies = j.next && j.E.oneWay && j.next->oneWay && j.N.isStreet() &&
                        within(j.rel, 45, 120) && j.U1 && j.dev(*j.U1) <= 10 &&
                        within(relOf(j.N, *j.next), 45, 120) && turnOf(j.E, *j.next) >= 161 &&
-                       j.N.length <= (j.logic.similar(j.E.names, j.next->names) ? 25 : 10);
+                       j.N.length <= (j.logic.Similar(j.E.names, j.next->names) ? 25 : 10);
   return applies ? j.say(TURN_U_TURN, 2) : 0;
 }
 

@@ -24,7 +24,7 @@ int loopsBack(const Junction& j, int leastRel, int leastTurn) {
       turnOf(j.E, *run.behind) < leastTurn) {
     return 0;
   }
-  const bool sameRoad = j.logic.uTurnNames(j.E.names, run.behind->names);
+  const bool sameRoad = j.logic.UTurnNames(j.E.names, run.behind->names);
   return j.say(sameRoad ? TURN_U_TURN : TURN_SHARP_LEFT, run.count + 1);
 }
 
@@ -59,7 +59,7 @@ int TEMPLATE_CONTINUE_SA_3(const Junction& j) {
 // A ramp's sharp corner without a choice.
 int TEMPLATE_CONTINUE_SA_4(const Junction& j) {
   return j.only && !j.only->isAllowed() && (j.E.isRamp() || j.N.isRamp()) &&
-         within(j.turn, 110, 165) && (j.logic.isPoor(j.N.names) || !j.sameText());
+         within(j.turn, 110, 165) && (j.logic.IsPoor(j.N.names) || !j.sameText());
 }
 
 // Out of junction links, by the straighter way.
@@ -72,7 +72,7 @@ int TEMPLATE_CONTINUE_SA_5(const Junction& j) {
 int TEMPLATE_CONTINUE_SA_6(const Junction& j) {
   const int turn = turnOf(j.G, j.N);
   return j.fanCount() == 3 && !j.N.isLink() && turn <= 35 && j.U1 && j.U1->angle > 44 &&
-         turn < 2 * fold(relTurn(j.G, j.N, *j.U1)) && j.logic.similar(j.last.names, j.N.names);
+         turn < 2 * fold(relTurn(j.G, j.N, *j.U1)) && j.logic.Similar(j.last.names, j.N.names);
 }
 
 bool TemplateContinueSA(const Junction& j) {
@@ -125,7 +125,7 @@ int TEMPLATE_TURN_LEFT_SA_0(const Junction& j) {
       !j.U1->isAllowed() || !within(j.rel, 270, 330) || !j.next) {
     return 0;
   }
-  const auto run = j.runTo(j.n + j.logic.likeRun(j.n + 1));
+  const auto run = j.runTo(j.n + j.logic.LikeRun(j.n + 1));
   const bool applies = run.metres <= 30 && !run.behind->isRoundaboutOrFerry() &&
                        within(relOf(j.E, *run.behind), 270, 330);
   return applies ? j.say(TURN_LEFT, run.count + 1) : 0;

@@ -116,7 +116,7 @@ int TEMPLATE_TURN_LEFT_TA_3(const Junction& j) {
   const int rel = relOf(j.E, *j.next);
   const Fan* across = nearestUsable(*j.next);
   const bool applies = within(rel, 190, 330) && across && within(spread(*across), 45, 135) &&
-                       j.logic.likeRun(j.n) == 1;
+                       j.logic.LikeRun(j.n) == 1;
   return applies ? j.say(rel < 240 ? TURN_SHARP_LEFT : TURN_LEFT, 2) : 0;
 }
 

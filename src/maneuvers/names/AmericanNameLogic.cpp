@@ -63,7 +63,7 @@ void AmericanNameLogic::CleanUp(Names& names) const {
   if (names.empty()) names.emplace_back();
   for (RUVADAV_NAME& name : names) {
     trimSpaces(name.text);
-    if (saysNothing(name.text)) {
+    if (SaysNothing(name.text)) {
       name.text = std::string(blank);
     } else if (IsRampName(name)) {
       name.text = ramp;
@@ -120,11 +120,11 @@ int USNameLogic::StandName(std::string& text) const {
   return direction;
 }
 
-bool USNameLogic::saysNothing(std::string_view text) const {
+bool USNameLogic::SaysNothing(std::string_view text) const {
   return text.size() < 2 || indexIn(unnamedPhrases, text) >= 0;
 }
 
-bool USNameLogic::isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b,
+bool USNameLogic::IsSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b,
                             bool ignoreDirection) const {
   if (a.nameBits() != b.nameBits()) return false;
   if (equalWithoutCase(a.text, b.text)) return true;
@@ -139,7 +139,7 @@ int SANameLogic::StandName(std::string& text) const {
   return -1;
 }
 
-bool SANameLogic::isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool) const {
+bool SANameLogic::IsSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool) const {
   if (a.nameBits() != b.nameBits() || a.text.size() != b.text.size()) return false;
   if (equalWithoutCase(a.text, b.text)) return true;
   std::string first = a.text, second = b.text;

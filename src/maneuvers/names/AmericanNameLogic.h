@@ -30,7 +30,7 @@ class AmericanNameLogic : public INameLogic {
   static int ParseRouteNumber(std::string_view text);
 
  private:
-  virtual bool saysNothing(std::string_view text) const = 0;
+  virtual bool SaysNothing(std::string_view text) const = 0;
 };
 
 // "MAIN ST N" is "MAIN STREET NORTH", but not "MAIN ST S".
@@ -39,8 +39,8 @@ class USNameLogic : public AmericanNameLogic {
   int StandName(std::string& text) const override;
 
  private:
-  bool saysNothing(std::string_view text) const override;
-  bool isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool ignoreDirection) const override;
+  bool SaysNothing(std::string_view text) const override;
+  bool IsSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool ignoreDirection) const override;
 };
 
 // Names differ in more than punctuation, or are the same.
@@ -50,8 +50,8 @@ class SANameLogic : public AmericanNameLogic {
   int StandName(std::string& text) const override;
 
  private:
-  bool saysNothing(std::string_view text) const override { return text.empty(); }
-  bool isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool ignoreDirection) const override;
+  bool SaysNothing(std::string_view text) const override { return text.empty(); }
+  bool IsSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool ignoreDirection) const override;
 };
 
 }  // namespace ruvadav

@@ -73,7 +73,7 @@ int CHNNameLogic::StandName(std::string& text) {
   return direction;
 }
 
-bool CHNNameLogic::isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b,
+bool CHNNameLogic::IsSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b,
                              bool ignoreDirection) const {
   const auto isSideRoadOf = [this](std::string_view side, const RUVADAV_NAME& main) {
     if (!side.ends_with(chinese::sideRoad)) return false;

@@ -26,7 +26,7 @@ class CHNNameLogic : public INameLogic {
   static int StandName(std::string& text);
 
  private:
-  bool isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool ignoreDirection) const override;
+  bool IsSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool ignoreDirection) const override;
 };
 
 }  // namespace ruvadav

@@ -16,7 +16,7 @@ class EUNameLogic : public INameLogic {
   }
 
  private:
-  bool isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool) const override {
+  bool IsSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool) const override {
     return a.nameBits() == b.nameBits() && equalWithoutCase(a.text, b.text);
   }
 };

@@ -30,20 +30,20 @@ class INameLogic {
 
   // Whether both name the same road.
   bool SimilarName(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool ignoreDirection) const {
-    return isSimilar(a, b, ignoreDirection);
+    return IsSimilar(a, b, ignoreDirection);
   }
   // With both checks asked for, only street names can be similar.
   bool SimilarName(const RUVADAV_NAME& a, const RUVADAV_NAME& b, bool checkKind, bool alsoCheckKind,
                    bool ignoreDirection) const {
     const bool streets = a.kind == RUVADAV_NAME::Street && b.kind == RUVADAV_NAME::Street;
-    return (streets || !checkKind || !alsoCheckKind) && isSimilar(a, b, ignoreDirection);
+    return (streets || !checkKind || !alsoCheckKind) && IsSimilar(a, b, ignoreDirection);
   }
 
  protected:
   static constexpr char blank[] = " ";  // the name of a road that has none
 
  private:
-  virtual bool isSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b,
+  virtual bool IsSimilar(const RUVADAV_NAME& a, const RUVADAV_NAME& b,
                          bool ignoreDirection) const = 0;
 };
 

@@ -18,7 +18,7 @@ void MoveShapepoint(Edge& to, Edge& from) {
 // Whether the link is a turning lane: it leaves just left of a road, and only joins another.
 bool isTurningLane(const LocalDataLogic& logic, int index) {
   const Fan* road = nearestUsable(logic.edges[index]);
-  const Edge* behind = logic.edge(logic.skipLinks(index));
+  const Edge* behind = logic.GetEdge(logic.SkipLinks(index));
   return road && road->angle <= 45 && !road->isLink() && behind && onlyFan(*behind) &&
          !nearestUsable(*behind);
 }
@@ -59,11 +59,11 @@ void MergeTwoSegments(const Segment& from, Segment& into, bool copyAttributes) {
 
 void BasicCombineProcessor(LocalDataLogic& logic, std::span<Template* const> templates) {
   AddNewSegment(logic, 1);
-  while (!logic.atEnd() && !logic.abortFlag) {
+  while (!logic.AtEnd() && !logic.abortFlag) {
     const Junction j(logic);
     const bool claimed = std::ranges::any_of(templates, [&](Template* evaluate) {
       evaluate(j);
-      return logic.nextEdge() != j.n;
+      return logic.NextEdge() != j.n;
     });
     if (!claimed) start(j, j.say(turnByFans(j.E, j.N)));
   }

@@ -27,7 +27,7 @@ void OptimizeLocalNames(Names& names) {
 
 bool isKnownByNumber(const LocalDataLogic& logic, int index) {
   const Edge& edge = logic.edges[index];
-  if (edge.isRamp()) return logic.rampChainToHighway(index);
+  if (edge.isRamp()) return logic.RampChainToHighway(index);
   return edge.isHighway() || edge.functionClass > (edge.roadClass == ROAD_CLASS_SERVICE ? 3 : 4);
 }
 
@@ -81,7 +81,7 @@ void HandleHighwayName(Names& names, const Names& next) {
 bool IsUsedToUturn(const LocalDataLogic& logic, int index) {
   int before = index;
   while (before >= 0 && logic.edges[before].isLink()) --before;
-  const Edge* after = logic.edge(logic.skipLinks(index));
+  const Edge* after = logic.GetEdge(logic.SkipLinks(index));
   if (before < 0 || !after) return false;
   const Edge& from = logic.edges[before];
   return fold(relOfEnds(from, *after)) >= (sameText(from, *after) ? 130 : 160);
@@ -92,7 +92,7 @@ Name nameFrom(const RUVADAV_SIGN& sign) {
 }
 
 void AssignNameBySign(const LocalDataLogic& logic, const Names& signs, Edge& edge) {
-  if (!logic.isPoor(edge.names) && !edge.isRamp()) {
+  if (!logic.IsPoor(edge.names) && !edge.isRamp()) {
     for (const RUVADAV_SIGN& sign : signs) {
       if (sign.kind == Name::ExitNumber) edge.names.push_back(nameFrom(sign));
     }
@@ -130,31 +130,31 @@ bool GetMatchName(const INameLogic& logic, Names& names, Names& later, bool adja
 void TraceForMatchSignNames(LocalDataLogic& logic, int index) {
   Names& names = logic.edges[index].names;
   if (names.size() < 2) return;
-  for (int i = index + 1; i <= index + 10 && i < logic.edgeCount(); ++i) {
+  for (int i = index + 1; i <= index + 10 && i < logic.GetEdgeCount(); ++i) {
     Names& later = logic.edges[i].names;
-    if (!logic.isPoor(later) && GetMatchName(logic.nameLogic, names, later, i == index + 1)) return;
+    if (!logic.IsPoor(later) && GetMatchName(logic.nameLogic, names, later, i == index + 1)) return;
   }
 }
 
 }  // namespace
 
 void NameCleanupProcessor(LocalDataLogic& logic) {
-  for (int i = 0; i < logic.edgeCount(); ++i) {
+  for (int i = 0; i < logic.GetEdgeCount(); ++i) {
     Names& names = logic.edges[i].names;
     logic.nameLogic.CleanUp(names);
     SetNameType(logic.nameLogic, names);
-    if (names.size() < 2 || logic.isPoor(names)) continue;
+    if (names.size() < 2 || logic.IsPoor(names)) continue;
     (isKnownByNumber(logic, i) ? OptimizeHighwayNames : OptimizeLocalNames)(names);
   }
 }
 
 void CHNNameCleanupProcessor(LocalDataLogic& logic) {
-  for (int i = logic.edgeCount() - 1; i >= 0; --i) {
+  for (int i = logic.GetEdgeCount() - 1; i >= 0; --i) {
     Edge& edge = logic.edges[i];
     HandleFRoadAndRampName(edge);
     logic.nameLogic.CleanUp(edge.names);
-    const Edge* next = logic.edge(i + 1);
-    if (edge.isHighway() && next && next->isHighway() && !logic.isPoor(edge.names)) {
+    const Edge* next = logic.GetEdge(i + 1);
+    if (edge.isHighway() && next && next->isHighway() && !logic.IsPoor(edge.names)) {
       HandleHighwayName(edge.names, next->names);
     }
   }
@@ -163,14 +163,14 @@ void CHNNameCleanupProcessor(LocalDataLogic& logic) {
 void CHNDataProcessor(LocalDataLogic& logic) {
   Edges& edges = logic.edges;
   bool afterLongLink = false;
-  for (int i = 0; i < logic.edgeCount(); ++i) {
+  for (int i = 0; i < logic.GetEdgeCount(); ++i) {
     afterLongLink = edges[i].subRoadType == sub::turnLink &&
-                    (afterLongLink || !logic.edge(i + 1) ||
-                     (logic.runLength(i, logic.skipSubType(i, sub::turnLink) - i) >= 111 &&
+                    (afterLongLink || !logic.GetEdge(i + 1) ||
+                     (logic.RunLength(i, logic.SkipSubType(i, sub::turnLink) - i) >= 111 &&
                       !IsUsedToUturn(logic, i)));
     if (afterLongLink) edges[i].roadClass = ROAD_CLASS_LOCAL;
   }
-  for (int i = 1; i + 1 < logic.edgeCount(); ++i) {
+  for (int i = 1; i + 1 < logic.GetEdgeCount(); ++i) {
     if (edges[i].isRamp() && edges[i].length <= 59 && edges[i - 1].isLocal() &&
         edges[i + 1].isLocal()) {
       edges[i].roadClass = ROAD_CLASS_JUNCTION;
@@ -179,7 +179,7 @@ void CHNDataProcessor(LocalDataLogic& logic) {
 }
 
 void NameAssignProcessor(LocalDataLogic& logic) {
-  for (int i = logic.edgeCount() - 1; i > 0; --i) {
+  for (int i = logic.GetEdgeCount() - 1; i > 0; --i) {
     if (logic.edges[i - 1].signs.empty()) continue;
     AssignNameBySign(logic, logic.edges[i - 1].signs, logic.edges[i]);
     TraceForMatchSignNames(logic, i);

@@ -62,7 +62,7 @@ std::optional<TurnType> HandleDoubleTurnLeftOrRight(const LocalDataLogic& logic,
   const bool right = A.turnType == TURN_RIGHT && logic.fullModeB;
   if (A.turnType != B.turnType || (A.turnType != TURN_LEFT && !right)) return {};
   const bool sameRoad = (A.isRamp() && C.isRamp()) ||
-                        (logic.namesMatch(A.names, C.names) && !logic.isUnnamed(A.names));
+                        (logic.NamesMatch(A.names, C.names) && !logic.IsUnnamed(A.names));
   if (B.length >= (sameRoad ? 95u : 50u) ||
       fold(logic.CHNCalcTurnAngle(A, C)) < (sameRoad ? 130 : 170)) {
     return {};
@@ -79,12 +79,12 @@ std::optional<TurnType> HandleShortMerge(const LocalDataLogic& logic, const Segm
       (!thenLeft && !isOneOf(B.turnType, {TURN_SLIGHT_RIGHT, TURN_KEEP_RIGHT}))) {
     return {};
   }
-  const Fan *p = nearestUsable(logic.firstEdgeOf(B)), *q = nearestUsable(logic.firstEdgeOf(C));
+  const Fan *p = nearestUsable(logic.FirstEdgeOf(B)), *q = nearestUsable(logic.FirstEdgeOf(C));
   const bool towardsRamp = !B.isRamp() && C.isRamp() && p && q && p->nameMatch & Fan::AsAfter &&
                            q->nameMatch & Fan::AsBefore;
   const unsigned limit = logic.fullModeC ? (towardsRamp ? 100 : 54) : (towardsRamp ? 54 : 20);
-  if (B.length > limit || turnOf(logic.firstEdgeOf(B), logic.lastEdgeOf(B)) > 20 ||
-      turnOf(logic.lastEdgeOf(A), logic.firstEdgeOf(C)) > 60) {
+  if (B.length > limit || turnOf(logic.FirstEdgeOf(B), logic.LastEdgeOf(B)) > 20 ||
+      turnOf(logic.LastEdgeOf(A), logic.FirstEdgeOf(C)) > 60) {
     return {};
   }
   if (logic.fullModeC) return keepAmong(!firstLeft + !thenLeft, firstLeft + thenLeft);
@@ -94,13 +94,13 @@ std::optional<TurnType> HandleShortMerge(const LocalDataLogic& logic, const Segm
 
 bool IsShortTurn(const LocalDataLogic& logic, const Segment& P, const Segment& Q) {
   if (P.turnType != TURN_CONTINUE) return false;
-  const bool oneRoad = (P.isStreet() && Q.isStreet() && logic.namesMatch(P.names, Q.names)) ||
-                       logic.isUnnamed(P.names) || logic.isUnnamed(Q.names);
+  const bool oneRoad = (P.isStreet() && Q.isStreet() && logic.NamesMatch(P.names, Q.names)) ||
+                       logic.IsUnnamed(P.names) || logic.IsUnnamed(Q.names);
   return std::min(P.length, Q.length) <= (oneRoad ? 140u : 54u);
 }
 
 bool shouldReplace(const LocalDataLogic& logic, const Segment& P, const Segment& Q) {
-  return !logic.isUnnamed(Q.names) || (!logic.isUnnamed(P.names) && Q.length < P.length);
+  return !logic.IsUnnamed(Q.names) || (!logic.IsUnnamed(P.names) && Q.length < P.length);
 }
 
 void HandleShortTurnMerge(LocalDataLogic& logic) {
@@ -108,8 +108,8 @@ void HandleShortTurnMerge(LocalDataLogic& logic) {
   absorb(segments, [&](std::size_t i) {
     Segment &P = segments[i], &Q = segments[i + 1];
     const bool allowed = i == 0 ? Q.length < 2 * P.length
-                                : i + 2 < segments.size() || (!logic.lastEdgeOf(P).isLink() &&
-                                                              !logic.firstEdgeOf(Q).isLink());
+                                : i + 2 < segments.size() || (!logic.LastEdgeOf(P).isLink() &&
+                                                              !logic.FirstEdgeOf(Q).isLink());
     if (!allowed || !IsShortTurn(logic, P, Q)) return false;
     MergeTwoSegments(P, Q, shouldReplace(logic, P, Q));
     return true;
@@ -120,13 +120,13 @@ void HandleUnnamedRoad(LocalDataLogic& logic) {
   Segments& segments = logic.segments;
   absorb(segments, [&](std::size_t i) {
     Segment &P = segments[i], &Q = segments[i + 1];
-    const bool named = !logic.isUnnamed(P.names);
-    if (P.turnType != TURN_CONTINUE || (named && !logic.isUnnamed(Q.names))) return false;
+    const bool named = !logic.IsUnnamed(P.names);
+    if (P.turnType != TURN_CONTINUE || (named && !logic.IsUnnamed(Q.names))) return false;
     MergeTwoSegments(P, Q, named);
     return true;
   });
   for (Segment& segment : segments) {
-    if (logic.isUnnamed(segment.names)) segment.names.front().text = chinese::unnamedRoad;
+    if (logic.IsUnnamed(segment.names)) segment.names.front().text = chinese::unnamedRoad;
   }
 }
 
@@ -141,7 +141,7 @@ void HandleUTurn(LocalDataLogic& logic) {
 }
 
 bool leavesTime(const LocalDataLogic& logic, const Segment& segment, const Segment& next) {
-  const Edge &before = logic.lastEdgeOf(segment), &after = logic.firstEdgeOf(next);
+  const Edge &before = logic.LastEdgeOf(segment), &after = logic.FirstEdgeOf(next);
   const bool gentle =
       isOneOf(segment.turnType, {TURN_CONTINUE, TURN_SLIGHT_RIGHT, TURN_SLIGHT_LEFT, TURN_EXIT_LEFT,
                                  TURN_EXIT_RIGHT, TURN_KEEP_LEFT, TURN_KEEP_RIGHT});

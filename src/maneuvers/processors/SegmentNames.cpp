@@ -23,9 +23,9 @@ std::string countExits(const LocalDataLogic& logic, const Segment& ring, IsExit 
 
 // Where leaving a roundabout is no maneuver of its own kind.
 void leaveByAngle(const LocalDataLogic& logic, Segment& ring) {
-  const Edge* behind = logic.edge(ring.endEdge());
+  const Edge* behind = logic.GetEdge(ring.endEdge());
   if (ring.turnType != TURN_EXIT_ROUNDABOUT || !behind) return;
-  ring.turnType = turnByFans(logic.lastEdgeOf(ring), *behind);
+  ring.turnType = turnByFans(logic.LastEdgeOf(ring), *behind);
   if (!ring.isRoundabout()) return;
   if (ring.turnType == TURN_KEEP_RIGHT) ring.turnType = TURN_SLIGHT_RIGHT;
   if (ring.turnType == TURN_KEEP_LEFT) ring.turnType = TURN_SLIGHT_LEFT;
@@ -96,9 +96,9 @@ void CHNRotaryExitProcessor(LocalDataLogic& logic) {
   for (Segment& ring : logic.segments) {
     if (ring.turnType != TURN_EXIT_ROUNDABOUT) continue;
     addExitNumber(ring, {countExits(logic, ring, &Fan::isAllowed), RUVADAV_NAME::ExitNumber});
-    if (const Edge* behind = logic.edge(ring.endEdge())) {
+    if (const Edge* behind = logic.GetEdge(ring.endEdge())) {
       ring.turnIcon = static_cast<std::uint8_t>(GetTurnIconByAngle(
-          relOf(logic.lastEdgeOf(ring), *behind), !ring.segmentFlags.leftHandTraffic));
+          relOf(logic.LastEdgeOf(ring), *behind), !ring.segmentFlags.leftHandTraffic));
     }
   }
 }
@@ -106,8 +106,8 @@ void CHNRotaryExitProcessor(LocalDataLogic& logic) {
 void UnNamedRampProcessor(LocalDataLogic& logic) {
   Segments& segments = logic.segments;
   for (auto i = std::ssize(segments) - 2; i >= 1; --i) {
-    if (segments[i].isRamp() && logic.isPoor(segments[i].names) &&
-        !logic.isPoor(segments[i + 1].names)) {
+    if (segments[i].isRamp() && logic.IsPoor(segments[i].names) &&
+        !logic.IsPoor(segments[i + 1].names)) {
       AssignNameList(segments[i], segments[i + 1]);
       if (segments[i].turnType != TURN_CONTINUE) continue;
       MergeTwoSegments(segments[i], segments[i + 1]);

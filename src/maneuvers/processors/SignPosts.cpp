@@ -62,8 +62,8 @@ void SignPostProcessor(LocalDataLogic& logic) {
   for (std::size_t i = 0; i + 1 < segments.size(); ++i) {
     Segment& segment = segments[i];
     // Signs that stood earlier on the way say nothing about this maneuver.
-    if (logic.lastEdgeOf(segment).signs.empty() &&
-        !(logic.firstEdgeOf(segments[i + 1]).edgeMarks & 1)) {
+    if (logic.LastEdgeOf(segment).signs.empty() &&
+        !(logic.FirstEdgeOf(segments[i + 1]).edgeMarks & 1)) {
       segment.signs.clear();
     }
     if (segment.signs.empty()) continue;

@@ -6,12 +6,12 @@ namespace {
 constexpr std::uint32_t tightSeconds = 29;
 
 bool IsTightTurn(const LocalDataLogic& logic, const Segment& segment, const Segment& next) {
-  int speed = speedOf(logic.firstEdgeOf(next));
+  int speed = speedOf(logic.FirstEdgeOf(next));
   // Through a gentle maneuver, some of the speed before it is kept.
   if (isOneOf(segment.turnType,
               {TURN_CONTINUE, TURN_SLIGHT_RIGHT, TURN_SLIGHT_LEFT, TURN_EXIT_LEFT, TURN_EXIT_RIGHT,
                TURN_KEEP_LEFT, TURN_KEEP_RIGHT, 60, TURN_KEEP_MIDDLE})) {
-    speed = std::max(speed, (speed + speedOf(logic.lastEdgeOf(segment))) / 2);
+    speed = std::max(speed, (speed + speedOf(logic.LastEdgeOf(segment))) / 2);
   }
   return (next.isHighwayOrRamp() ? 1 : 2) * next.length / speed <= tightSeconds;
 }

@@ -77,7 +77,7 @@ void NavRoute::ChangeToWaypoint(int leg) {
   last.turnIcon = static_cast<std::uint8_t>(leg);
 }
 
-void NavRoute::truncate(int segment) {
+void NavRoute::Truncate(int segment) {
   const int edge = segments[segment].firstEdge;
   segments.resize(segment);
   navInfos.resize(segment);

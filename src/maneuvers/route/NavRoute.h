@@ -35,7 +35,7 @@ class NavRoute : public INavRoute {
   // The arrival becomes one at the waypoint that ends this leg.
   void ChangeToWaypoint(int leg);
   // Drops the segments from this one on, with all that belongs to them.
-  void truncate(int segment);
+  void Truncate(int segment);
 
   ruvadav::RUVADAV_ADDRESS destination;
   ruvadav::RUVADAV_CONTEXT context;

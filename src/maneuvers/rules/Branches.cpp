@@ -45,8 +45,8 @@ bool competes(const LocalDataLogic& logic, const Edge& from, const Edge& to, con
                         fan.roadType < road::sideRoad;
   const bool alike =
       (spread(fan) <= 30 && (within(fan.nameMatch, 1, 3) || to.laneCount < fan.branchLanes)) ||
-      (spread(fan) <= 33 && fan.nameMatch == Fan::Nameless && logic.isUnnamed(to.names) &&
-       logic.isUnnamed(from.names));
+      (spread(fan) <= 33 && fan.nameMatch == Fan::Nameless && logic.IsUnnamed(to.names) &&
+       logic.IsUnnamed(from.names));
   if (alike) return sameRank || to.isRamp();
   const bool far = fold(into) - turnOf(from, to) > 9 || spread(fan) > 59;
   return sameRank && (!far || spread(fan) <= 24);

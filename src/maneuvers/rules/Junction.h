@@ -24,7 +24,7 @@ struct Junction {
         E(run.edges[n - 1]),
         G(run.GetLastNoIntersectionEdge(last)),
         N(run.edges[n]),
-        next(run.edge(n + 1)),
+        next(run.GetEdge(n + 1)),
         rel(relOf(E, N)),
         turn(fold(rel)),
         bfCont(E.bifurcationToNext && N.bifurcationFromPrevious),
@@ -56,7 +56,7 @@ struct Junction {
   int competing() const { return ruvadav::competing(logic, E, N); }
   int competingFromG() const { return ruvadav::competing(logic, G, N); }
   bool sameText() const { return ruvadav::sameText(E, N); }
-  bool similar() const { return logic.similar(E.names, N.names); }
+  bool similar() const { return logic.Similar(E.names, N.names); }
   bool bothHighways() const { return E.isHighway() && N.isHighway(); }
   bool bothRamps() const { return E.isRamp() && N.isRamp(); }
   // Whether a roundabout or a ferry begins or ends here.
@@ -73,10 +73,10 @@ struct Junction {
     const Edge* behind;  // null at the end of the route
   };
   Run runTo(int end) const {
-    return {end - n, logic.runLength(n, end - n), logic.edges[end - 1], logic.edge(end)};
+    return {end - n, logic.RunLength(n, end - n), logic.edges[end - 1], logic.GetEdge(end)};
   }
-  Run likeRun() const { return runTo(n + logic.likeRun(n)); }
-  Run linkRun() const { return runTo(logic.skipLinks(n)); }
+  Run likeRun() const { return runTo(n + logic.LikeRun(n)); }
+  Run linkRun() const { return runTo(logic.SkipLinks(n)); }
 
   // How a rule that applies names the turn and gives its result.
   int say(TurnType type, int result = 1) const {
@@ -126,13 +126,13 @@ using Template = bool(const Junction&);
 // Goes on from junction to junction while `pass` answers true.
 template <typename Pass>
 bool repeat(LocalDataLogic& logic, Pass pass) {
-  while (!logic.atEnd() && pass(Junction(logic))) continue;
+  while (!logic.AtEnd() && pass(Junction(logic))) continue;
   return false;
 }
 
 // Applies one step at the junction that has been reached by now, if there is one.
 inline bool applyNext(LocalDataLogic& logic, const Step& step) {
-  return !logic.atEnd() && applyFirst(Junction(logic), {step});
+  return !logic.AtEnd() && applyFirst(Junction(logic), {step});
 }
 
 }  // namespace ruvadav

@@ -79,46 +79,46 @@ int LocalDataLogic::CHNCalcTurnAngle(const Segment& from, const Segment& to) con
                     edges[after < 0 ? to.firstEdge : after]);
 }
 
-int LocalDataLogic::runLength(int first, int count) const {
+int LocalDataLogic::RunLength(int first, int count) const {
   int metres = 0;
   for (int i = first; i < first + count; ++i) metres += edges[i].length;
   return metres;
 }
 
-int LocalDataLogic::likeRun(int first) const {
+int LocalDataLogic::LikeRun(int first) const {
   int end = first + 1;
-  while (end < edgeCount() && continuesRoad(edges[end - 1], edges[end])) ++end;
+  while (end < GetEdgeCount() && continuesRoad(edges[end - 1], edges[end])) ++end;
   return end - first;
 }
 
-bool LocalDataLogic::rampChainToHighway(int first) const {
-  for (int i = first; i < edgeCount(); ++i) {
+bool LocalDataLogic::RampChainToHighway(int first) const {
+  for (int i = first; i < GetEdgeCount(); ++i) {
     if (!edges[i].isRamp()) return edges[i].isHighway();
-    if (edge(i + 1) && turnOf(edges[i], edges[i + 1]) > 60) break;
+    if (GetEdge(i + 1) && turnOf(edges[i], edges[i + 1]) > 60) break;
   }
   return false;
 }
 
-bool LocalDataLogic::similarFirstSix(const Names& a, const Names& b, bool onlyStreets) const {
+bool LocalDataLogic::SimilarFirstSix(const Names& a, const Names& b, bool onlyStreets) const {
   return anyPair(firstSix(a), firstSix(b), [&](auto& x, auto& y) {
     return nameLogic.SimilarName(x, y, onlyStreets, true, false);
   });
 }
 
-bool LocalDataLogic::namesMatch(const Names& a, const Names& b) const {
+bool LocalDataLogic::NamesMatch(const Names& a, const Names& b) const {
   const auto isStreet = [](const RUVADAV_NAME& name) {
     return name.kind == RUVADAV_NAME::Street && !startsLikeRouteNumber(name);
   };
   if (std::ranges::none_of(a, isStreet) || std::ranges::none_of(b, isStreet))
-    return similarFirstSix(a, b);
+    return SimilarFirstSix(a, b);
   return anyPair(firstSix(a), firstSix(b), [&](auto& x, auto& y) {
     return !startsLikeRouteNumber(x) && !startsLikeRouteNumber(y) &&
            nameLogic.SimilarName(x, y, true, true, false);
   });
 }
 
-bool LocalDataLogic::uTurnNames(const Names& a, const Names& b) const {
-  return (isPoor(a) && isPoor(b)) ||
+bool LocalDataLogic::UTurnNames(const Names& a, const Names& b) const {
+  return (IsPoor(a) && IsPoor(b)) ||
          anyPair(a, b, [&](auto& x, auto& y) { return nameLogic.SimilarName(x, y, true); });
 }
 

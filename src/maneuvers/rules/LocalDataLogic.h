@@ -23,29 +23,29 @@ struct LocalDataLogic {
   const bool fullModeA = mode == 0, fullModeB = fullModeA, fullModeC = fullModeA;
   const bool altModeA = mode == 1, altModeB = altModeA;
 
-  int edgeCount() const { return static_cast<int>(edges.size()); }
+  int GetEdgeCount() const { return static_cast<int>(edges.size()); }
   // The first edge that is in no segment yet.
-  int nextEdge() const { return segments.empty() ? 0 : segments.back().endEdge(); }
-  bool atEnd() const { return nextEdge() >= edgeCount(); }
+  int NextEdge() const { return segments.empty() ? 0 : segments.back().endEdge(); }
+  bool AtEnd() const { return NextEdge() >= GetEdgeCount(); }
   // Null behind the last edge.
-  const Edge* edge(int i) const { return i < edgeCount() ? &edges[i] : nullptr; }
-  const Edge& firstEdgeOf(const Segment& segment) const { return edges[segment.firstEdge]; }
-  const Edge& lastEdgeOf(const Segment& segment) const { return edges[segment.lastEdge()]; }
+  const Edge* GetEdge(int i) const { return i < GetEdgeCount() ? &edges[i] : nullptr; }
+  const Edge& FirstEdgeOf(const Segment& segment) const { return edges[segment.firstEdge]; }
+  const Edge& LastEdgeOf(const Segment& segment) const { return edges[segment.lastEdge()]; }
 
   // The first index from i on whose edge fails the test; the edge count when none does.
   template <typename Test>
-  int skip(int i, Test test) const {
-    while (i < edgeCount() && test(edges[i])) ++i;
+  int Skip(int i, Test test) const {
+    while (i < GetEdgeCount() && test(edges[i])) ++i;
     return i;
   }
-  int skipLinks(int i) const {
-    return skip(i, [](const Edge& each) { return each.isLink(); });
+  int SkipLinks(int i) const {
+    return Skip(i, [](const Edge& each) { return each.isLink(); });
   }
-  int skipRamps(int i) const {
-    return skip(i, [](const Edge& each) { return each.isRamp(); });
+  int SkipRamps(int i) const {
+    return Skip(i, [](const Edge& each) { return each.isRamp(); });
   }
-  int skipSubType(int i, int type) const {
-    return skip(i, [type](const Edge& each) { return each.subRoadType == type; });
+  int SkipSubType(int i, int type) const {
+    return Skip(i, [type](const Edge& each) { return each.subRoadType == type; });
   }
 
   // The segment's last edge that is no junction link; its last edge when all are.
@@ -53,23 +53,23 @@ struct LocalDataLogic {
   // The rel between two segments, with the junction links at their ends left out.
   int CHNCalcTurnAngle(const Segment& from, const Segment& to) const;
 
-  int runLength(int first, int count) const;
+  int RunLength(int first, int count) const;
   // How many edges from this one on continue one road; at least 1.
-  int likeRun(int first) const;
+  int LikeRun(int first) const;
   // Whether ramps that join smoothly lead from this edge to a highway.
-  bool rampChainToHighway(int first) const;
+  bool RampChainToHighway(int first) const;
 
-  bool isPoor(const Names& names) const { return nameLogic.IsPoorName(names.front()); }
-  bool isUnnamed(const Names& names) const { return nameLogic.IsUnnamed(names.front()); }
-  bool similar(const Names& a, const Names& b) const {
+  bool IsPoor(const Names& names) const { return nameLogic.IsPoorName(names.front()); }
+  bool IsUnnamed(const Names& names) const { return nameLogic.IsUnnamed(names.front()); }
+  bool Similar(const Names& a, const Names& b) const {
     return nameLogic.SimilarName(a.front(), b.front(), false);
   }
   // Whether one of the first six names of each is similar; if so asked, a street name.
-  bool similarFirstSix(const Names& a, const Names& b, bool onlyStreets = false) const;
+  bool SimilarFirstSix(const Names& a, const Names& b, bool onlyStreets = false) const;
   // The same, but where both have street names, route numbers do not count.
-  bool namesMatch(const Names& a, const Names& b) const;
+  bool NamesMatch(const Names& a, const Names& b) const;
   // Whether these may be the two sides of one road.
-  bool uTurnNames(const Names& a, const Names& b) const;
+  bool UTurnNames(const Names& a, const Names& b) const;
 };
 
 // Indexes of the segment's edges that are no junction links; -1 when all are.

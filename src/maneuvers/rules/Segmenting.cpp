@@ -36,12 +36,12 @@ void cover(Segment& segment, int index, const Edge& edge) {
 }
 
 void AssignNewName(const LocalDataLogic& logic, Segment& segment, const Edge& edge) {
-  const int turn = turnOf(logic.lastEdgeOf(segment), edge);
+  const int turn = turnOf(logic.LastEdgeOf(segment), edge);
   const bool replace =
-      logic.isPoor(segment.names)
+      logic.IsPoor(segment.names)
           ? segment.isRamp() || segment.isLink() || logic.fullModeC ||
                 (turn <= 45 && segment.length <= 250)
-          : segment.isLink() && segment.length <= 49 && !logic.isPoor(edge.names) && turn <= 24;
+          : segment.isLink() && segment.length <= 49 && !logic.IsPoor(edge.names) && turn <= 24;
   if (!replace) return;
   Names names = edge.names;
   appendExitNames(names, segment.names);
@@ -70,14 +70,14 @@ Names MergeName(const LocalDataLogic& logic, const Names& first, const Names& se
   }
   if (!common.empty()) return common;
   const bool secondIsBetter = !hasStreetName(first) && hasStreetName(second) &&
-                              !namesStructure(second.front()) && !logic.isUnnamed(second);
+                              !namesStructure(second.front()) && !logic.IsUnnamed(second);
   return secondIsBetter ? second : first;
 }
 
 void CNAssignNewName(const LocalDataLogic& logic, Segment& segment, const Edge& edge) {
   const auto length = static_cast<std::uint32_t>(edge.length);
-  const bool weak = logic.isPoor(segment.names) || segment.isLink() ||
-                    (segment.length <= length / 2 && !logic.isPoor(edge.names));
+  const bool weak = logic.IsPoor(segment.names) || segment.isLink() ||
+                    (segment.length <= length / 2 && !logic.IsPoor(edge.names));
   segment.names = weak && length >= segment.length / 4
                       ? MergeName(logic, edge.names, segment.names)
                       : MergeName(logic, segment.names, edge.names);
@@ -117,18 +117,18 @@ void mergeAt(LocalDataLogic& logic, int first, int count) {
 
 }  // namespace
 
-void Merge(LocalDataLogic& logic, int count) { mergeAt(logic, logic.nextEdge(), count); }
+void Merge(LocalDataLogic& logic, int count) { mergeAt(logic, logic.NextEdge(), count); }
 
 void AddNewSegment(LocalDataLogic& logic, int count) {
-  const int first = logic.nextEdge();
-  if (first + count > logic.edgeCount()) return;
+  const int first = logic.NextEdge();
+  if (first + count > logic.GetEdgeCount()) return;
   AddNewSegmentByEdge(logic, first + count - 1);
   mergeAt(logic, first, count - 1);
 }
 
 void AddUTurnSegment(LocalDataLogic& logic, int count) {
-  const int first = logic.nextEdge();
-  if (first + count > logic.edgeCount()) return;
+  const int first = logic.NextEdge();
+  if (first + count > logic.GetEdgeCount()) return;
   Segment& segment = AddNewSegmentByEdge(logic, first + count - 1);
   segment.turnIcon = 0;
   for (int i = first; i < first + count - 1; ++i) {

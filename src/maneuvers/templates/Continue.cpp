@@ -23,7 +23,7 @@ bool staysOnCourse(const Junction& j, int shortLength) {
          sameText(j.E, *j.next);
 }
 
-bool keepsGoodName(const Junction& j) { return j.sameText() && !j.logic.isPoor(j.N.names); }
+bool keepsGoodName(const Junction& j) { return j.sameText() && !j.logic.IsPoor(j.N.names); }
 
 int noChoice(const Junction& j) { return j.turn <= 50 && !j.U1; }
 
@@ -41,7 +41,7 @@ bool isCrossRoad(const Junction& j) {
 
 const Edge* straightAcross(const Junction& j) {
   if (j.N.subRoadType != sub::innerLink || j.G.subRoadType == sub::innerLink) return nullptr;
-  const Edge* behind = j.logic.edge(j.logic.skipSubType(j.n, sub::innerLink));
+  const Edge* behind = j.logic.GetEdge(j.logic.SkipSubType(j.n, sub::innerLink));
   const bool straight = behind && within(turnOf(j.G, j.N), turnOf(j.N, *behind), 45) &&
                         turnOf(j.G, *behind) <= 35 && j.competingFromG() == 0;
   return straight ? behind : nullptr;
@@ -66,21 +66,21 @@ int TEMPLATE_CONTINUE_BREAK_0(const Junction& j) {
 int TEMPLATE_CONTINUE_BREAK_1(const Junction& j) {
   const bool applies = j.bothRamps() && isCrossing(j.N) && j.turn <= 16 && !j.A1->isRamp() &&
                        !j.A2->isRamp() && (j.A1->isAllowed() || j.A2->isAllowed()) &&
-                       spread(*j.A1) > 44 && j.logic.isPoor(j.E.names) &&
-                       j.logic.isPoor(j.N.names) && j.logic.rampChainToHighway(j.n + 1);
+                       spread(*j.A1) > 44 && j.logic.IsPoor(j.E.names) &&
+                       j.logic.IsPoor(j.N.names) && j.logic.RampChainToHighway(j.n + 1);
   return applies ? breaks : 0;
 }
 
 // The road changes its name.
 int TEMPLATE_CONTINUE_BREAK_2(const Junction& j) {
-  if (j.logic.altModeA || (j.last.isRamp() && j.N.isHighway()) || j.logic.isUnnamed(j.N.names)) {
+  if (j.logic.altModeA || (j.last.isRamp() && j.N.isHighway()) || j.logic.IsUnnamed(j.N.names)) {
     return 0;
   }
   const bool onlyStreets = hasStreetName(j.last.names) && hasStreetName(j.N.names) &&
                            !(j.last.isHighway() && j.N.isHighway());
   // In a bend the name may have changed without a word. Who drives there already needs none.
   const auto isKnown = [&](const Names& names) {
-    return j.logic.similarFirstSix(names, j.N.names, onlyStreets);
+    return j.logic.SimilarFirstSix(names, j.N.names, onlyStreets);
   };
   if (isKnown(j.last.names) || isKnown(j.G.names)) return 0;
   return statusAtNewName(j, relOf(j.G, j.N));
@@ -89,8 +89,8 @@ int TEMPLATE_CONTINUE_BREAK_2(const Junction& j) {
 // It does so across an intersection.
 int TEMPLATE_CONTINUE_BREAK_3(const Junction& j) {
   const Edge* behind = j.logic.altModeA ? nullptr : straightAcross(j);
-  const bool applies = behind && !j.logic.similarFirstSix(j.last.names, j.N.names) &&
-                       !j.logic.similarFirstSix(j.last.names, behind->names);
+  const bool applies = behind && !j.logic.SimilarFirstSix(j.last.names, j.N.names) &&
+                       !j.logic.SimilarFirstSix(j.last.names, behind->names);
   return applies ? breaks : 0;
 }
 
@@ -98,7 +98,7 @@ int TEMPLATE_CONTINUE_BREAK_3(const Junction& j) {
 int TEMPLATE_CONTINUE_BREAK_4(const Junction& j) {
   if (!j.N.isRamp() || j.E.isHighwayOrRamp() || j.E.length < 10 || j.turn > 60) return 0;
   if (j.U1 && (j.U1->angle <= 44 || j.dev(*j.U1) <= 44 || j.dev(*j.U1) < j.turn)) return 0;
-  const Edge* behind = j.logic.edge(j.logic.skipRamps(j.n));
+  const Edge* behind = j.logic.GetEdge(j.logic.SkipRamps(j.n));
   return behind && behind->isHighway() ? breaks : 0;
 }
 
@@ -165,7 +165,7 @@ int TEMPLATE_CONTINUE_8(const Junction& j) {
   const Fan* f = j.A1;
   return !j.bfCont && j.turn <= 16 && bend(j.N) <= 16 && bend(j.E) <= 16 && f && spread(*f) > 25 &&
          j.dev(*f) >= j.turn && f->nameMatch != Fan::AsBefore && f->priority <= j.N.functionClass &&
-         j.similar() && (f->nameMatch != Fan::Nameless || !j.logic.isPoor(j.N.names));
+         j.similar() && (f->nameMatch != Fan::Nameless || !j.logic.IsPoor(j.N.names));
 }
 
 // Through a large crossing.
@@ -177,7 +177,7 @@ int TEMPLATE_CONTINUE_9(const Junction& j) {
   const int turn = turnOf(j.G, j.N);
   const int lead = fold(relTurn(j.G, j.N, *j.A2)) - turn;
   return std::abs(turn - fold(relTurn(j.G, j.N, *j.A1))) > 12 &&
-         (lead <= 0 || lead >= (j.logic.similarFirstSix(j.E.names, j.N.names) ? 15 : 25));
+         (lead <= 0 || lead >= (j.logic.SimilarFirstSix(j.E.names, j.N.names) ? 15 : 25));
 }
 
 // Past a ramp on the right.
@@ -237,7 +237,7 @@ int TEMPLATE_CONTINUE_17(const Junction& j) {
 // Straight through junction links; gives a number of edges.
 int TEMPLATE_CONTINUE_18(const Junction& j) {
   if (!j.N.isLink() || j.turn > 60 || j.competing() > 0) return 0;
-  const auto run = j.runTo(j.logic.skip(
+  const auto run = j.runTo(j.logic.Skip(
       j.n + 1, [&](const Edge& edge) { return edge.isLink() && turnOf(j.E, edge) <= 45; }));
   const bool applies =
       run.behind && turnOf(j.E, *run.behind) <= 30 && competing(j.logic, j.E, *run.behind) == 0;
@@ -254,8 +254,8 @@ int TEMPLATE_CONTINUE_19(const Junction& j) {
 int TEMPLATE_CONTINUE_20(const Junction& j) {
   if (j.competing() > 0) return 0;
   const bool wide = (j.N.fans.empty() || j.last.isLink()) &&
-                    (j.logic.similarFirstSix(j.G.names, j.N.names) ||
-                     (j.logic.isUnnamed(j.G.names) && j.logic.isUnnamed(j.N.names)));
+                    (j.logic.SimilarFirstSix(j.G.names, j.N.names) ||
+                     (j.logic.IsUnnamed(j.G.names) && j.logic.IsUnnamed(j.N.names)));
   return fold(smoothTurn(j.G, j.N)) < (wide ? 60 : 40);
 }
 

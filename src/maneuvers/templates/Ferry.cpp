@@ -3,7 +3,7 @@
 namespace ruvadav {
 
 int CountFerryEdgeCount(const LocalDataLogic& logic, int first) {
-  return logic.skip(first + 1, [](const Edge& edge) { return edge.isFerry(); }) - first;
+  return logic.Skip(first + 1, [](const Edge& edge) { return edge.isFerry(); }) - first;
 }
 
 bool TemplateFerry(const Junction& j) {

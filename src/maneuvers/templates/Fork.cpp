@@ -23,7 +23,7 @@ bool nameGoesWithBranch(const Junction& j) {
 }
 
 int staysOnStreet(const Junction& j) {
-  return !j.bfCont && j.turn <= 8 && j.sameText() && !j.logic.isPoor(j.N.names) &&
+  return !j.bfCont && j.turn <= 8 && j.sameText() && !j.logic.IsPoor(j.N.names) &&
          !j.E.isHighwayOrRamp() && !j.N.isHighwayOrRamp() && j.U1 &&
          !(j.U1->nameMatch & Fan::AsBefore) && (j.U1->isRamp() || spread(*j.U1) >= 20);
 }
@@ -82,7 +82,7 @@ int TEMPLATE_FORK_3(const Junction& j) {
 int TEMPLATE_FORK_4(const Junction& j) {
   const Fan* f = j.allowed;
   const bool applies = f && j.turn <= 25 && spread(*f) <= 45 && j.dev(*f) <= 50 &&
-                       (j.logic.isPoor(j.E.names) || j.logic.isPoor(j.N.names));
+                       (j.logic.IsPoor(j.E.names) || j.logic.IsPoor(j.N.names));
   return applies ? j.say(keep(*f), breaks) : 0;
 }
 

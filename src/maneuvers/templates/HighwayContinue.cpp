@@ -7,7 +7,7 @@ namespace {
 bool isRampAhead(const Fan* fan) { return fan && fan->isRamp() && spread(*fan) <= 45; }
 
 int splitHighway(const Junction& j, const Fan& branch) {
-  return j.say(j.logic.similarFirstSix(j.E.names, j.N.names)
+  return j.say(j.logic.SimilarFirstSix(j.E.names, j.N.names)
                    ? keep(branch)
                    : awayFrom(branch, TURN_HIGHWAY_LEFT, TURN_HIGHWAY_RIGHT));
 }
@@ -47,8 +47,8 @@ int TEMPLATE_HIGHWAY_HOV_ENTER_0(const Junction& j) {
     return 0;
   }
   const Edge* joined =
-      j.logic.edge(j.logic.skip(j.n + 1, [](const Edge& edge) { return edge.fans.empty(); }));
-  return joined && j.logic.similar(j.E.names, joined->names) ? goesOn
+      j.logic.GetEdge(j.logic.Skip(j.n + 1, [](const Edge& edge) { return edge.fans.empty(); }));
+  return joined && j.logic.Similar(j.E.names, joined->names) ? goesOn
                                                              : j.say(TURN_KEEP_LEFT, breaks);
 }
 
@@ -67,7 +67,7 @@ int TEMPLATE_HIGHWAY_BREAK_1(const Junction& j) {
   const bool applies = isRampAhead(second) && oppositeSides(*j.only, *second) &&
                        run.metres <= 100 && run.behind->isHighway() &&
                        turnOf(j.N, *run.behind) <= 16 &&
-                       j.logic.similarFirstSix(j.E.names, j.N.names);
+                       j.logic.SimilarFirstSix(j.E.names, j.N.names);
   return applies ? j.say(TURN_KEEP_MIDDLE, run.count + 1) : 0;
 }
 
@@ -107,7 +107,7 @@ int TEMPLATE_HIGHWAY_CONTINUE_2(const Junction& j) {
 
 int TEMPLATE_HIGHWAY_CONTINUE_4(const Junction& j) {
   return j.last.isHighway() && j.N.isHighway() && j.turn <= 45 && highwayBranches(j.N) == 0 &&
-         j.logic.namesMatch(j.E.names, j.N.names);
+         j.logic.NamesMatch(j.E.names, j.N.names);
 }
 
 bool TemplateHighwayContinue(const Junction& first) {
@@ -148,7 +148,7 @@ int TEMPLATE_HIGHWAY_TRANSITION_1(const Junction& j) {
 
 // Over several.
 int TEMPLATE_HIGHWAY_TRANSITION_2(const Junction& j) {
-  const bool applies = highwayForks(j) && !j.N.isHighway() && j.logic.rampChainToHighway(j.n + 1);
+  const bool applies = highwayForks(j) && !j.N.isHighway() && j.logic.RampChainToHighway(j.n + 1);
   return applies ? j.say(ontoRamp(*j.allowed)) : 0;
 }
 

@@ -9,7 +9,7 @@ bool rampLeavesStreet(const Junction& j) {
 
 int plainRamps(const Junction& j, int turn) {
   const Edge* previous = &j.E;
-  return j.logic.skip(j.n, [&](const Edge& edge) {
+  return j.logic.Skip(j.n, [&](const Edge& edge) {
     const Edge& before = *std::exchange(previous, &edge);
     return edge.isRamp() && !nearestUsable(edge) && turnOf(before, edge) <= turn;
   }) - j.n;
@@ -17,7 +17,7 @@ int plainRamps(const Junction& j, int turn) {
 
 void becomeHighway(LocalDataLogic& logic, bool takeNames) {
   Segment& segment = logic.segments.back();
-  const Edge& highway = logic.lastEdgeOf(segment);
+  const Edge& highway = logic.LastEdgeOf(segment);
   if (!highway.isHighway()) return;
   segment.roadClass = ROAD_CLASS_HIGHWAY;
   segment.functionClass = highway.functionClass;
@@ -28,7 +28,7 @@ void becomeHighway(LocalDataLogic& logic, bool takeNames) {
 
 void MergeRamp2Highway(const Junction& j, int count) {
   merge(j, count);
-  becomeHighway(j.logic, j.logic.firstEdgeOf(j.logic.segments.back()).isRamp());
+  becomeHighway(j.logic, j.logic.FirstEdgeOf(j.logic.segments.back()).isRamp());
 }
 
 int TEMPLATE_LOCAL2RAMP_0(const Junction& j) {

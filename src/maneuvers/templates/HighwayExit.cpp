@@ -27,7 +27,7 @@ void mergeThenStart(const Junction& j, int count) {
 
 bool leavesHighway(const Junction& j) {
   return j.E.isHighway() && !j.N.isHighway() && j.allowed && spread(*j.allowed) <= 59 &&
-         j.turn <= 60 && !j.logic.rampChainToHighway(j.n + 1);
+         j.turn <= 60 && !j.logic.RampChainToHighway(j.n + 1);
 }
 
 // Without a ramp.
@@ -47,7 +47,7 @@ int TEMPLATE_HIGHWAY2RAMP_1(const Junction& j) {
   const bool applies = j.E.isHighway() && !j.N.isHighway() && j.fanCount() >= 2 && j.U1 &&
                        j.U1->isAllowed() && spread(*j.U1) <= 44 && j.turn <= 45 &&
                        !oppositeSides(*j.U1, *nearestFan(j.N, j.U1)) &&
-                       !j.logic.rampChainToHighway(j.n + 1);
+                       !j.logic.RampChainToHighway(j.n + 1);
   return applies ? j.say(exitBeside(*j.U1)) : 0;
 }
 
@@ -68,7 +68,7 @@ int TEMPLATE_RAMP2LOCAL_0(const Junction& j) {
 int TEMPLATE_RAMP2LOCAL_1(const Junction& j) {
   return j.E.isRamp() && !j.N.isHighwayOrRamp() && !j.N.isRoundaboutOrFerry() && j.only &&
          spread(*j.only) >= 90 && j.turn <= 60 &&
-         (!j.logic.fullModeC || j.logic.similarFirstSix(j.E.names, j.N.names));
+         (!j.logic.fullModeC || j.logic.SimilarFirstSix(j.E.names, j.N.names));
 }
 
 // Across the near carriageway, then a turn.
@@ -113,7 +113,7 @@ int TEMPLATE_RAMP2RAMP_TA_01(const Junction& j) {
   if (!run.behind || run.metres > 120 || run.behind->isHighway() || run.behind->isRoundabout()) {
     return 0;
   }
-  const Edge* street = j.logic.edge(j.logic.skipLinks(j.n + run.count));
+  const Edge* street = j.logic.GetEdge(j.logic.SkipLinks(j.n + run.count));
   const Fan* joining = street ? onlyFan(*street) : nullptr;
   if (!joining || joining->isAllowed() || turnOf(j.E, *street) <= 44) return 0;
   const int rel = relOf(j.E, *street);

@@ -5,14 +5,14 @@ namespace ruvadav {
 // Junction links count where the roundabout goes on behind them.
 int CountRotaryEdgeCount(const LocalDataLogic& logic, int first) {
   for (int end = first + 1;;) {
-    const int next = logic.skipLinks(end);
-    if (!logic.edge(next) || !logic.edge(next)->isRoundabout()) return end - first;
+    const int next = logic.SkipLinks(end);
+    if (!logic.GetEdge(next) || !logic.GetEdge(next)->isRoundabout()) return end - first;
     end = next + 1;
   }
 }
 
 void leaveRoundabout(LocalDataLogic& logic) {
-  if (logic.atEnd()) return;
+  if (logic.AtEnd()) return;
   logic.segments.back().turnType = TURN_EXIT_ROUNDABOUT;
   AddNewSegment(logic, 1);
 }
@@ -36,7 +36,7 @@ int TEMPLATE_ROUNDABOUT_U_TURN_0(const Junction& j) {
 // Straight through a small one.
 int TEMPLATE_ROUNDABOUT_0(const Junction& j) {
   const auto ring = j.runTo(j.n + CountRotaryEdgeCount(j.logic, j.n));
-  const int firstBranch = j.logic.skip(j.n + 1, [](const Edge& edge) { return edge.fans.empty(); });
+  const int firstBranch = j.logic.Skip(j.n + 1, [](const Edge& edge) { return edge.fans.empty(); });
   const bool applies = ring.behind && ring.metres <= 40 && firstBranch >= j.n + ring.count &&
                        j.turn <= 45 && turnOf(j.N, ring.tail) <= 60 &&
                        turnOf(j.E, *ring.behind) <= 25 && sameText(j.E, *ring.behind);
@@ -51,7 +51,7 @@ bool TemplateRoundAbout(const Junction& j) {
   }
   if (j.N.isRoundabout()) {
     const int count = CountRotaryEdgeCount(j.logic, j.n);
-    if (!j.logic.edge(j.n + count)) return false;
+    if (!j.logic.GetEdge(j.n + count)) return false;
     merge(j, count);
   }
   leaveRoundabout(j.logic);

@@ -8,7 +8,7 @@ bool isSideRoad(const Edge& edge) { return edge.roadType == road::sideRoad; }
 
 bool isMainRoadOf(const Junction& j, const Edge* edge) {
   return edge && !isSideRoad(*edge) && edge->functionClass >= j.E.functionClass &&
-         j.logic.namesMatch(j.last.names, edge->names);
+         j.logic.NamesMatch(j.last.names, edge->names);
 }
 
 TurnType toMain(int rel) { return rel > 180 ? TURN_SIDE_TO_MAIN_LEFT : TURN_SIDE_TO_MAIN_RIGHT; }
@@ -45,7 +45,7 @@ int TEMPLATE_Z2F_0(const Junction& j) {
   const bool touches =
       !j.G.points.empty() && !j.next->points.empty() && j.G.points.back() == j.next->points.front();
   if (offset > 16 || (offset < 10 && touches) ||
-      !j.logic.namesMatch(j.G.length > 50 ? j.G.names : j.last.names, j.next->names)) {
+      !j.logic.NamesMatch(j.G.length > 50 ? j.G.names : j.last.names, j.next->names)) {
     return 0;
   }
   const int firstLink =
@@ -56,10 +56,10 @@ int TEMPLATE_Z2F_0(const Junction& j) {
 
 // Directly.
 int TEMPLATE_Z2F_1(const Junction& j) {
-  if (isSideRoad(j.E) || !isSideRoad(j.N) || !j.logic.namesMatch(j.last.names, j.N.names)) return 0;
+  if (isSideRoad(j.E) || !isSideRoad(j.N) || !j.logic.NamesMatch(j.last.names, j.N.names)) return 0;
   const bool staysOnIt =
       j.N.length > 19 || (j.next && isSideRoad(*j.next) && turnOf(j.N, *j.next) <= 95 &&
-                          j.logic.namesMatch(j.E.names, j.next->names));
+                          j.logic.NamesMatch(j.E.names, j.next->names));
   return staysOnIt && straightBranch(j.N, j.rel) ? j.say(toSide(j.rel)) : 0;
 }
 

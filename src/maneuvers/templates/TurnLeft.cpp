@@ -56,7 +56,7 @@ int TEMPLATE_TURN_LEFT_4(const Junction& j) {
 int TEMPLATE_TURN_LEFT_5(const Junction& j) {
   const bool cutsCorner = j.N.subRoadType == sub::turnLink;
   if (!j.N.isLink() || (cutsCorner && j.N.length > 120) ||
-      (turnOf(j.G, j.N) <= 15 && j.logic.similarFirstSix(j.last.names, j.N.names))) {
+      (turnOf(j.G, j.N) <= 15 && j.logic.SimilarFirstSix(j.last.names, j.N.names))) {
     return 0;
   }
   const auto run = j.linkRun();
@@ -82,7 +82,7 @@ int TEMPLATE_TURN_SLIGHT_LEFT_1(const Junction& j) {
     return 0;
   }
   int metres = j.N.length;
-  for (int i = j.n + 1; const Edge* edge = j.logic.edge(i); metres += edge->length, ++i) {
+  for (int i = j.n + 1; const Edge* edge = j.logic.GetEdge(i); metres += edge->length, ++i) {
     const bool special = edge->isRoundaboutOrFerry();
     if ((edge->isLink() || edge->length <= 30) && metres <= 29 && !special) continue;
     const int target = special || (metres > 30 && !edge->isLink()) ? i - 1 : i;

@@ -73,7 +73,7 @@ int TEMPLATE_TURN_SLIGHT_RIGHT_1(const Junction& j) {
     return 0;
   }
   int metres = j.N.length;
-  for (int i = j.n + 1; const Edge* edge = j.logic.edge(i); metres += edge->length, ++i) {
+  for (int i = j.n + 1; const Edge* edge = j.logic.GetEdge(i); metres += edge->length, ++i) {
     if (edge->length <= 20 && (edge->isLink() || metres <= 20)) continue;
     if (turnOf(j.E, *edge) > (edge->length > 49 ? 25 : 27)) return 0;
     return j.say(metres <= 9 ? TURN_KEEP_RIGHT : TURN_SLIGHT_RIGHT, i - j.n + 1);

@@ -48,13 +48,13 @@ bool swingsRight(const Junction& j, int count) {
 // For TEMPLATE_U_TURN_1. Links that still run straight on belong to the way before the turn.
 void turnOverLinks(const Junction& j, int count) {
   LocalDataLogic& logic = j.logic;
-  const int end = j.n + count, like = logic.likeRun(j.n);
+  const int end = j.n + count, like = logic.LikeRun(j.n);
   j.last.turnType = TURN_U_TURN;
   if (sameText(j.G, j.N) && turnOf(j.G, j.N) <= 24 && like > 1 && j.N.length <= 119) {
     Merge(logic, like);
   }
-  if (!logic.fullModeB) return AddUTurnSegment(logic, end - logic.nextEdge());
-  AddUTurnSegment(logic, logic.likeRun(logic.nextEdge()));
+  if (!logic.fullModeB) return AddUTurnSegment(logic, end - logic.NextEdge());
+  AddUTurnSegment(logic, logic.LikeRun(logic.NextEdge()));
   // Also when it is the route's last edge, or the swing into it would be told as another turn.
   AddUTurnSegment(logic, 1);
 }
@@ -66,7 +66,7 @@ void startAfterUTurn(const Junction& j, int count) { AddUTurnSegment(j.logic, co
 void makeUTurn(const Junction& j, int count) { startAfterUTurn(j, j.say(TURN_U_TURN, count)); }
 
 void crossMedian(const Junction& j, int count) {
-  if (j.logic.fullModeB && j.logic.uTurnNames(j.E.names, j.logic.edges[j.n + count - 1].names)) {
+  if (j.logic.fullModeB && j.logic.UTurnNames(j.E.names, j.logic.edges[j.n + count - 1].names)) {
     AddUTurnSegment(j.logic, count - 1);
     count = 1;
   }
@@ -96,7 +96,7 @@ int TEMPLATE_U_TURN_1(const Junction& j) {
   const auto run = j.linkRun();
   const bool applies =
       run.behind && turnOf(j.G, *run.behind) >= 140 &&
-      j.logic.uTurnNames(j.G.names, run.behind->names) &&
+      j.logic.UTurnNames(j.G.names, run.behind->names) &&
       (j.last.segmentFlags.leftHandTraffic ? swingsRight : swingsLeft)(j, run.count);
   return applies ? run.count + 1 : 0;
 }
@@ -110,7 +110,7 @@ int TEMPLATE_U_TURN_2(const Junction& j) {
       turnOf(j.E, *back) <= 160) {
     return 0;
   }
-  if (j.logic.uTurnNames(j.E.names, back->names)) return j.say(TURN_U_TURN, run.count + 1);
+  if (j.logic.UTurnNames(j.E.names, back->names)) return j.say(TURN_U_TURN, run.count + 1);
   if (nearestUsable(*back)) return 0;
   return j.say(relOf(j.E, *back) <= 194 ? TURN_U_TURN : TURN_SHARP_LEFT, run.count + 1);
 }
@@ -123,9 +123,9 @@ int TEMPLATE_U_TURN_3(const Junction& j) {
   };
   if (j.N.points.size() > 3 && closes(j.N) && j.N.length <= 199) return 1;
   int metres = j.N.length;
-  for (int i = j.n + 1; const Edge* edge = j.logic.edge(i); metres += edge->length, ++i) {
+  for (int i = j.n + 1; const Edge* edge = j.logic.GetEdge(i); metres += edge->length, ++i) {
     if (metres > 200 || !edge->fans.empty() || !sameText(j.N, *edge)) break;
-    if (closes(*edge)) return i - j.n + (j.logic.edge(i + 1) ? 2 : 1);
+    if (closes(*edge)) return i - j.n + (j.logic.GetEdge(i + 1) ? 2 : 1);
   }
   return 0;
 }

@@ -91,10 +91,10 @@ class AttrValueOf : public Family {
   }
 
  protected:
-  const Common& common() const { return *common_; }
-  OrvikReader* reader() const { return reader_; }
-  const FeatureId& id() const { return id_; }    // the feature decoded last
-  void setId(const FeatureId& id) { id_ = id; }  // for values that FromFeature makes
+  const Common& GetCommon() const { return *common_; }
+  OrvikReader* Reader() const { return reader_; }
+  const FeatureId& Id() const { return id_; }    // the feature decoded last
+  void SetId(const FeatureId& id) { id_ = id; }  // for values that FromFeature makes
 
  private:
   const Common* common_ = nullptr;
@@ -159,7 +159,7 @@ class AttrImpl : public AttrImplBase {
   }
 
  protected:
-  const Common& common() const { return common_; }
+  const Common& GetCommon() const { return common_; }
 
  private:
   Common common_;

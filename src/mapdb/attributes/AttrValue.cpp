@@ -8,7 +8,7 @@ namespace Qz::MapDb {
 bool AttrValue::EqualToPlomb(const char* text, size_t length) {
   TextOutputStream written;
   if (!text || length == 0 || !ToPlomb(&written)) return false;
-  std::string restored = written.text();
+  std::string restored = written.Text();
   return PlombPreCoder::Restore(restored) && restored == text;
 }
 

@@ -44,7 +44,7 @@ class AttrValue {
   virtual bool EqualToPlomb(const char* text, size_t length);
 
  protected:
-  static bool writeText(OutputStream* out, const std::string& text) {
+  static bool WriteText(OutputStream* out, const std::string& text) {
     return out && out->WriteString(text.c_str()) >= 0;
   }
 };

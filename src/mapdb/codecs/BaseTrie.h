@@ -24,7 +24,7 @@ class BaseTrie {
 
   // Appends the word of that number; false when there is none.
   bool GetWord(std::string& word, uint32_t key) const {
-    return key < self().GetWordCount() && SpellWord(self().GetEntry(), key, word);
+    return key < Self().GetWordCount() && SpellWord(Self().GetEntry(), key, word);
   }
 
   // Replaces the ids by the numbers, here from 1, of all words that begin with the query; when
@@ -40,11 +40,11 @@ class BaseTrie {
 
  protected:
   PrefixMatch Match(std::string_view prefix) const {
-    return MatchPrefix(self().GetEntry(), self().GetWordCount(), prefix);
+    return MatchPrefix(Self().GetEntry(), Self().GetWordCount(), prefix);
   }
 
  private:
-  const Trie& self() const { return static_cast<const Trie&>(*this); }
+  const Trie& Self() const { return static_cast<const Trie&>(*this); }
 };
 
 }  // namespace Qz::MapDb

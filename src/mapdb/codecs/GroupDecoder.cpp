@@ -22,7 +22,7 @@ bool GroupDecoder::Init(const uint8_t* table, size_t size) {
   return true;
 }
 
-bool GroupDecoder::lookUp(BitSpan& in, int32_t& value) const {
+bool GroupDecoder::LookUp(BitSpan& in, int32_t& value) const {
   GroupLookupTableRow row;
   if (!rows_.FromBits(in, row)) {
     // A catch-all code, which stands for no group. Bits that merely end are no news.

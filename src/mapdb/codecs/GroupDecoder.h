@@ -44,7 +44,7 @@ class GroupDecoder {
   bool FromBits(BitSpan& in, int32_t& value) const {
     const uint32_t next = in.ahead();
     const ShortCode& code = shortCodes_[next % shortCodes_.size()];
-    if (code.size == unknownGroup) return lookUp(in, value);
+    if (code.size == unknownGroup) return LookUp(in, value);
     if (!in.skip(code.size) || in.failed()) return false;
     const uint32_t offset = next >> code.codeBits & ~(~uint32_t{0} << (code.size - code.codeBits));
     value = static_cast<int32_t>(static_cast<uint32_t>(code.base) + offset);
@@ -64,7 +64,7 @@ class GroupDecoder {
     uint8_t size = unknownGroup;  // bits, with the distance from the base; less than 32
   };
 
-  bool lookUp(BitSpan& in, int32_t& value) const;
+  bool LookUp(BitSpan& in, int32_t& value) const;
 
   HuffmanDecoder<GroupLookupTableRow> rows_;
   std::array<ShortCode, 256> shortCodes_;  // by the next 8 bits

@@ -50,8 +50,8 @@ class HuffTree {
     HuffmanCode code;
     Value value;
   };
-  const std::vector<Code>& codes() const { return codes_; }  // in canonical order
-  const std::map<Value, HuffmanCode>& encodeMap() const { return encodeMap_; }
+  const std::vector<Code>& Codes() const { return codes_; }  // in canonical order
+  const std::map<Value, HuffmanCode>& EncodeMap() const { return encodeMap_; }
 
  private:
   struct Node {
@@ -149,7 +149,7 @@ class HuffmanEncoder {
   // Writes the value's code, or the catch-all code for a value without one. False when the value is
   // the catch-all value, and when nothing could be written. The only value of a tree takes no bits.
   bool ToBits(const Value& value, BitWriter& out) const {
-    const auto& codes = tree_.encodeMap();
+    const auto& codes = tree_.EncodeMap();
     if (codes.size() == 1) return codes.begin()->first == value;
     auto found = codes.find(value);
     if (found == codes.end()) found = codes.find(tree_.catchAll);
@@ -170,7 +170,7 @@ class HuffmanDataObject {
   template <typename Value>
   static bool BuildStream(const HuffTree<Value>& tree, std::string& out) {
     using Stored = StoredValue<Value>;
-    const auto& codes = tree.codes();
+    const auto& codes = tree.Codes();
     if (codes.empty()) return false;
     uint64_t rowCount = 1;
     for (size_t i = 1; i < codes.size(); ++i)

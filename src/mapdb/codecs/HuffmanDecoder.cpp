@@ -51,7 +51,7 @@ bool HuffmanTable::Init(const uint8_t* bytes, size_t size, uint32_t valueSize) {
 HuffmanTable::Entry HuffmanTable::Find(uint32_t window) const {
   if (!bytes_) return {nullptr, false, 0};
   const uint8_t* at = bytes_ + rows_;
-  if (hasOneValue_) return {valueAt(loadRow(at).pointerPosition), false, 0};
+  if (hasOneValue_) return {ValueAt(loadRow(at).pointerPosition), false, 0};
 
   for (uint32_t i = 1; i < rowCount_ && LoadLittle<uint32_t>(at + rowSize) <= window; ++i)
     at += rowSize;
@@ -59,10 +59,10 @@ HuffmanTable::Entry HuffmanTable::Find(uint32_t window) const {
   const uint32_t index = (window >> (32 - row.length)) - (row.firstCode >> (32 - row.length));
   const uint64_t position = row.pointerPosition + uint64_t{index} * 4;
   if (position == catchAll_) return {nullptr, true, row.length};
-  return {valueAt(position), false, row.length};
+  return {ValueAt(position), false, row.length};
 }
 
-const uint8_t* HuffmanTable::valueAt(uint64_t pointerPosition) const {
+const uint8_t* HuffmanTable::ValueAt(uint64_t pointerPosition) const {
   if (pointerPosition + 4 > size_) return nullptr;
   const auto position = LoadLittle<uint32_t>(bytes_ + pointerPosition);
   return uint64_t{position} + valueSize_ <= size_ ? bytes_ + position : nullptr;

@@ -63,7 +63,7 @@ class HuffmanTable {
   Entry Find(uint32_t window) const;
 
  private:
-  const uint8_t* valueAt(uint64_t pointerPosition) const;
+  const uint8_t* ValueAt(uint64_t pointerPosition) const;
 
   const uint8_t* bytes_ = nullptr;
   uint32_t size_ = 0;

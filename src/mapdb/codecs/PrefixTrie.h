@@ -47,15 +47,15 @@ class PrefixTrie : public BaseTrie<PrefixTrie> {
    public:
     explicit Entry(const PrefixTrie& trie) : trie_(&trie) {}
 
-    bool GoRight() { return MoveTo(node().child); }
-    bool GoDown() { return MoveTo(node().next); }
-    bool HasDown() const { return node().next != 0; }
-    uint8_t GetSymbol() const { return node().symbol; }
-    bool IsEnd() const { return node().isEnd; }
-    uint32_t GetDescendantNum() const { return node().count; }
+    bool GoRight() { return MoveTo(GetNode().child); }
+    bool GoDown() { return MoveTo(GetNode().next); }
+    bool HasDown() const { return GetNode().next != 0; }
+    uint8_t GetSymbol() const { return GetNode().symbol; }
+    bool IsEnd() const { return GetNode().isEnd; }
+    uint32_t GetDescendantNum() const { return GetNode().count; }
 
    private:
-    const Node& node() const { return trie_->nodes_[index_]; }
+    const Node& GetNode() const { return trie_->nodes_[index_]; }
     bool MoveTo(uint32_t index) {
       if (index != 0) index_ = index;
       return index != 0;

@@ -28,7 +28,7 @@ class ByteMemoryBlock {
   uint32_t GetCapacity() const { return capacity_; }
 
  protected:
-  uint8_t* bytes() { return buffer_.get(); }
+  uint8_t* Bytes() { return buffer_.get(); }
 
  private:
   std::unique_ptr<uint8_t[]> buffer_;

@@ -25,7 +25,7 @@ const uint8_t* FileInputStream::Block::find(uint64_t offset, size_t size) const 
   return size <= length - at ? bytes.get() + at : nullptr;
 }
 
-bool FileInputStream::load(Block& block, uint64_t offset, size_t length, size_t capacity) {
+bool FileInputStream::Load(Block& block, uint64_t offset, size_t length, size_t capacity) {
   block.length = 0;
   if (!Holds(offset, length)) return false;
   if (block.capacity < length) {
@@ -43,7 +43,7 @@ const uint8_t* FileInputStream::ReadBuf(uint64_t offset, size_t length) {
   if (const uint8_t* const found = cached_.find(offset, length)) return found;
   if (const uint8_t* const found = buffer_.find(offset, length)) return found;
   // Half as much again, so that slowly growing requests do not allocate each time.
-  if (!load(buffer_, offset, length, length + length / 2 + 1)) return nullptr;
+  if (!Load(buffer_, offset, length, length + length / 2 + 1)) return nullptr;
   return buffer_.bytes.get();
 }
 
@@ -74,7 +74,7 @@ bool FileInputStream::ReadBits(void* buffer, size_t bitCount, uint64_t byteOffse
 
 bool FileInputStream::Cache(uint64_t offset, size_t size) {
   cached_ = {};
-  return load(cached_, offset, size, size);
+  return Load(cached_, offset, size, size);
 }
 
 const char* FileInputStream::ReadString(uint64_t offset) {

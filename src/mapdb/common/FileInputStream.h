@@ -35,7 +35,7 @@ class FileInputStream : public InputStream {
     const uint8_t* find(uint64_t offset, size_t size) const;
   };
 
-  bool load(Block& block, uint64_t offset, size_t length, size_t capacity);
+  bool Load(Block& block, uint64_t offset, size_t length, size_t capacity);
 
   QzFileReader reader_;
   Block buffer_;

@@ -120,16 +120,16 @@ bool OrvikConfigFile::Load(const std::string& path) {
                    isUtf8(tags) ? TIXML_ENCODING_UTF8 : TIXML_ENCODING_LEGACY);
   if (document_->Error()) return false;
   TiXmlElement* const root = document_->FirstChildElement();
-  if (root) visit(root, "");
+  if (root) Visit(root, "");
   return root != nullptr;
 }
 
-void OrvikConfigFile::visit(TiXmlElement* element, const std::string& prefix) {
+void OrvikConfigFile::Visit(TiXmlElement* element, const std::string& prefix) {
   const std::string path = prefix + element->Value();
   if (!elements_.emplace(path, OrvikConfigHandle(element)).second) return;
   for (TiXmlElement* child = element->FirstChildElement(); child;
        child = child->NextSiblingElement())
-    visit(child, path + '.');
+    Visit(child, path + '.');
 }
 
 bool OrvikConfigFile::Load(const std::string& path, const std::vector<AttrStru>& overrides) {

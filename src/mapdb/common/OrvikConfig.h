@@ -88,7 +88,7 @@ class OrvikConfigFile {
   }
 
  private:
-  void visit(TiXmlElement* element, const std::string& prefix);
+  void Visit(TiXmlElement* element, const std::string& prefix);
 
   std::unique_ptr<TiXmlDocument> document_;
   std::map<std::string, OrvikConfigHandle> elements_;

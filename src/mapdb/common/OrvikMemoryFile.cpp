@@ -22,16 +22,16 @@ bool OrvikMemoryFile::Init(uint32_t size) {
 }
 
 uint8_t* OrvikMemoryFile::GetCursorPtr() {
-  return at_.byte < GetUsedSize() ? bytes() + at_.byte : nullptr;
+  return at_.byte < GetUsedSize() ? Bytes() + at_.byte : nullptr;
 }
 
-void OrvikMemoryFile::moveTo(Cursor cursor) {
+void OrvikMemoryFile::MoveTo(Cursor cursor) {
   previous_ = at_;
   at_ = cursor;
   endMark_ = std::max(endMark_, at_.byte + 1);
 }
 
-bool OrvikMemoryFile::use(uint64_t end) {
+bool OrvikMemoryFile::Use(uint64_t end) {
   uint32_t offset;
   return end < GetUsedSize() ||
          (end < UINT32_MAX && Allocate(static_cast<uint32_t>(end - GetUsedSize()) + 1, offset));
@@ -40,9 +40,9 @@ bool OrvikMemoryFile::use(uint64_t end) {
 bool OrvikMemoryFile::MoveCursor(uint32_t count, int direction) {
   ByteAlign();
   if (direction == -1 && count <= at_.byte)
-    moveTo({at_.byte - count, 0});
+    MoveTo({at_.byte - count, 0});
   else if (direction == 1 && at_.byte < GetUsedSize() && count < GetUsedSize() - at_.byte)
-    moveTo({at_.byte + count, 0});
+    MoveTo({at_.byte + count, 0});
   else
     return false;
   return true;
@@ -55,7 +55,7 @@ void OrvikMemoryFile::ResetCursor() {
 
 bool OrvikMemoryFile::SetCursor(uint32_t position, uint32_t bitPosition) {
   if (position >= GetUsedSize() || bitPosition > 7) return false;
-  moveTo({position, bitPosition});
+  MoveTo({position, bitPosition});
   return true;
 }
 
@@ -81,9 +81,9 @@ bool OrvikMemoryFile::Align() {
 uint32_t OrvikMemoryFile::ByteAlign() {
   if (at_.bit == 0) return 0;
   const uint32_t written = at_.bit;
-  bytes()[at_.byte] &= static_cast<uint8_t>((1u << written) - 1);
-  use(uint64_t{at_.byte} + 1);
-  moveTo({at_.byte + 1, 0});
+  Bytes()[at_.byte] &= static_cast<uint8_t>((1u << written) - 1);
+  Use(uint64_t{at_.byte} + 1);
+  MoveTo({at_.byte + 1, 0});
   return 8 - written;
 }
 
@@ -117,10 +117,10 @@ bool OrvikMemoryFile::WriteData(uint32_t position, const void* source, size_t le
   if (!source || length == 0) return false;
   ByteAlign();
   const uint64_t end = position + uint64_t{length};
-  if (!use(end)) return false;
-  std::memcpy(bytes() + position, source, length);
+  if (!Use(end)) return false;
+  std::memcpy(Bytes() + position, source, length);
   endMark_ = std::max(endMark_, static_cast<uint32_t>(end) + 1);
-  if (at_.byte < end) moveTo({static_cast<uint32_t>(end), 0});
+  if (at_.byte < end) MoveTo({static_cast<uint32_t>(end), 0});
   return true;
 }
 
@@ -133,11 +133,11 @@ bool OrvikMemoryFile::WriteBitsData(uint32_t position, uint32_t bitPosition, con
   if (bitCount == 0) return true;
   if (!source || bitPosition > 7) return false;
   const uint64_t end = uint64_t{position} * 8 + bitPosition + bitCount;
-  if (!use((end + 7) / 8)) return false;
-  MapDb::WriteBits(bytes() + position, bitPosition, source, bitCount);
+  if (!Use((end + 7) / 8)) return false;
+  MapDb::WriteBits(Bytes() + position, bitPosition, source, bitCount);
   const Cursor reached{static_cast<uint32_t>(end / 8), static_cast<uint32_t>(end % 8)};
   if (reached.byte > at_.byte)
-    moveTo(reached);
+    MoveTo(reached);
   else if (reached.byte == at_.byte && reached.bit > at_.bit)
     at_ = reached;
   endMark_ = std::max(endMark_, at_.byte + 1);

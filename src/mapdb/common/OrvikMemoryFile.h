@@ -60,8 +60,8 @@ class OrvikMemoryFile : public ByteMemoryBlock, public OutputStream {
     uint32_t bit = 0;
   };
 
-  void moveTo(Cursor cursor);
-  bool use(uint64_t end);  // hands out the bytes before end and one more
+  void MoveTo(Cursor cursor);
+  bool Use(uint64_t end);  // hands out the bytes before end and one more
 
   Cursor at_, previous_;
   uint32_t alignMode_ = 1;

@@ -4,7 +4,7 @@
 
 namespace Qz::MapDb {
 
-AttrObjectCache::Slot* AttrObjectCache::find(uint16_t featSetId, uint32_t number) {
+AttrObjectCache::Slot* AttrObjectCache::Find(uint16_t featSetId, uint32_t number) {
   for (Slot& slot : slots_)
     if (slot.featSetId == featSetId && slot.number == number) return &slot;
   return nullptr;
@@ -12,7 +12,7 @@ AttrObjectCache::Slot* AttrObjectCache::find(uint16_t featSetId, uint32_t number
 
 void AttrObjectCache::AddCacheByFeatSetId(uint16_t featSetId, uint32_t number,
                                           const AttrImplBase* codec, int32_t capacity) {
-  if (find(featSetId, number)) return;
+  if (Find(featSetId, number)) return;
   Slot& slot = slots_.emplace_back();
   slot.featSetId = featSetId;
   slot.number = number;
@@ -22,7 +22,7 @@ void AttrObjectCache::AddCacheByFeatSetId(uint16_t featSetId, uint32_t number,
 
 AttrObjectItem* AttrObjectCache::GetAttrObject(OrvikReader* reader, const FeatureId& id,
                                                uint32_t number) {
-  Slot* const found = find(id.featSet, number);
+  Slot* const found = Find(id.featSet, number);
   if (!found) return nullptr;
   Slot& slot = *found;
   if (AttrObjectItem* const item = slot.items.find(id.index)) return item;

@@ -48,7 +48,7 @@ class AttrObjectCache {
     LruCache<uint32_t, AttrObjectItem> items;  // by feature index
   };
 
-  Slot* find(uint16_t featSetId, uint32_t number);
+  Slot* Find(uint16_t featSetId, uint32_t number);
 
   std::deque<Slot> slots_;  // a few
 };

@@ -40,10 +40,10 @@ CacheManager::~CacheManager() = default;
 
 void CacheManager::SetCacheSize(size_t bytes) {
   capacity_ = bytes;
-  while (used_ > capacity_) dropOldest();
+  while (used_ > capacity_) DropOldest();
 }
 
-void CacheManager::shed(CacheItem& item) {
+void CacheManager::Shed(CacheItem& item) {
   latest_ = {};
   for (FeatSubBlock& run : item.features) {
     if (!run.bytes) continue;
@@ -54,29 +54,29 @@ void CacheManager::shed(CacheItem& item) {
   }
 }
 
-void CacheManager::dropOldest() {
+void CacheManager::DropOldest() {
   const std::unique_ptr<CacheItem> item = items_.pop_back();
-  shed(*item);
+  Shed(*item);
   used_ -= item->charged;
   retired_.retire(std::move(item->index));
 }
 
 // The most recently used block stays, but it may lose its features.
-bool CacheManager::makeRoom(size_t bytes) {
+bool CacheManager::MakeRoom(size_t bytes) {
   if (bytes > capacity_) return false;
-  while (capacity_ - used_ < bytes && items_.size() > 1) dropOldest();
-  if (capacity_ - used_ < bytes && !items_.empty()) shed(*items_.begin()->second);
+  while (capacity_ - used_ < bytes && items_.size() > 1) DropOldest();
+  if (capacity_ - used_ < bytes && !items_.empty()) Shed(*items_.begin()->second);
   return capacity_ - used_ >= bytes;
 }
 
-CacheManager::CacheItem* CacheManager::loadItem(InputStream& stream, uint16_t featSetId,
+CacheManager::CacheItem* CacheManager::LoadItem(InputStream& stream, uint16_t featSetId,
                                                 const SpatialIndexTwoLevel& index,
                                                 uint32_t blockNumber) {
   const uint64_t key = uint64_t{featSetId} << 32 | blockNumber;
   if (const auto* const found = items_.find(key)) return found->get();
   const size_t size = index.GetLargestBlockSize();
   if (blockNumber >= index.GetBlockCount() || size > capacity_) return nullptr;
-  while (capacity_ - used_ < size) dropOldest();
+  while (capacity_ - used_ < size) DropOldest();
 
   auto item = std::make_unique<CacheItem>();
   item->index.reset(new (std::nothrow) uint8_t[size]);
@@ -91,7 +91,7 @@ CacheManager::CacheItem* CacheManager::loadItem(InputStream& stream, uint16_t fe
   return items_.insert(key, std::move(item))->get();
 }
 
-bool CacheManager::loadSubBlock(InputStream& stream, CacheItem& item, uint32_t number) {
+bool CacheManager::LoadSubBlock(InputStream& stream, CacheItem& item, uint32_t number) {
   FeatSubBlock& run = item.features[number];
   if (run.bytes) return true;
   const uint32_t first = number * runLength, last = std::min(first + runLength, item.count);
@@ -101,7 +101,7 @@ bool CacheManager::loadSubBlock(InputStream& stream, CacheItem& item, uint32_t n
   loaded.places.reserve(last - first + 1);
   for (uint32_t i = first; i <= last; ++i)
     loaded.places.push_back(item.block.GetAddress(i) - start);
-  if (!makeRoom(loaded.charge())) return false;
+  if (!MakeRoom(loaded.charge())) return false;
   loaded.bytes.reset(new (std::nothrow) uint8_t[loaded.size + padding]);
   if (!loaded.bytes || !stream.Read(loaded.bytes.get(), loaded.size, start)) return false;
   std::memset(loaded.bytes.get() + loaded.size, 0, padding);
@@ -111,11 +111,11 @@ bool CacheManager::loadSubBlock(InputStream& stream, CacheItem& item, uint32_t n
   return true;
 }
 
-CacheManager::Run CacheManager::findRun(InputStream& stream, uint16_t featSetId,
+CacheManager::Run CacheManager::FindRun(InputStream& stream, uint16_t featSetId,
                                         const SpatialIndexTwoLevel& index, uint32_t featureIndex) {
   const uint32_t position = index.GetPosition(featureIndex);
-  CacheItem* const item = loadItem(stream, featSetId, index, index.GetBlockNumber(featureIndex));
-  if (!item || position >= item->count || !loadSubBlock(stream, *item, position / runLength))
+  CacheItem* const item = LoadItem(stream, featSetId, index, index.GetBlockNumber(featureIndex));
+  if (!item || position >= item->count || !LoadSubBlock(stream, *item, position / runLength))
     return {};
   const FeatSubBlock& run = item->features[position / runLength];
   return {featSetId,
@@ -130,11 +130,11 @@ CacheManager::Run CacheManager::findRun(InputStream& stream, uint16_t featSetId,
 bool CacheManager::Get2ndLvSpatialIndexBlock(InputStream& stream, uint16_t featSetId,
                                              const SpatialIndexTwoLevel& index,
                                              uint32_t blockNumber, SecondLevelBlock& block) {
-  const CacheItem* const item = loadItem(stream, featSetId, index, blockNumber);
+  const CacheItem* const item = LoadItem(stream, featSetId, index, blockNumber);
   return item && block.SetInBuffer(item->index.get(), item->indexSize);
 }
 
-void CacheManager::printItem(const CacheItem* item) {
+void CacheManager::PrintItem(const CacheItem* item) {
   if (!item) {
     std::printf("NULL");
     return;
@@ -147,12 +147,12 @@ void CacheManager::printItem(const CacheItem* item) {
 
 void CacheManager::PrintList() const {
   std::printf("LRU List:H: ");
-  printItem(items_.empty() ? nullptr : items_.begin()->second.get());
+  PrintItem(items_.empty() ? nullptr : items_.begin()->second.get());
   std::printf(" T: ");
-  printItem(items_.empty() ? nullptr : std::prev(items_.end())->second.get());
+  PrintItem(items_.empty() ? nullptr : std::prev(items_.end())->second.get());
   std::printf(" C:%zu Left:%zu\n", capacity_, capacity_ - used_);
   for (const auto& [key, item] : items_) {
-    printItem(item.get());
+    PrintItem(item.get());
     std::printf("->");
   }
   std::printf("\n");

@@ -39,7 +39,7 @@ class CacheManager {
   bool GetEncodedFeature(InputStream& stream, uint16_t featSetId, const SpatialIndexTwoLevel& index,
                          uint32_t featureIndex, EncodedFeature& feature) {
     if (featSetId != latest_.featSetId || featureIndex - latest_.first >= latest_.count)
-      latest_ = findRun(stream, featSetId, index, featureIndex);
+      latest_ = FindRun(stream, featSetId, index, featureIndex);
     if (latest_.count == 0) return false;
     const uint32_t* const place = latest_.places + (featureIndex - latest_.first);
     if (place[1] <= place[0] || place[1] > latest_.size) return false;
@@ -68,15 +68,15 @@ class CacheManager {
     uint64_t start = 0;  // in the file
   };
 
-  Run findRun(InputStream& stream, uint16_t featSetId, const SpatialIndexTwoLevel& index,
+  Run FindRun(InputStream& stream, uint16_t featSetId, const SpatialIndexTwoLevel& index,
               uint32_t featureIndex);
-  CacheItem* loadItem(InputStream& stream, uint16_t featSetId, const SpatialIndexTwoLevel& index,
+  CacheItem* LoadItem(InputStream& stream, uint16_t featSetId, const SpatialIndexTwoLevel& index,
                       uint32_t blockNumber);
-  bool loadSubBlock(InputStream& stream, CacheItem& item, uint32_t number);
-  bool makeRoom(size_t bytes);
-  void shed(CacheItem& item);  // lets go of its features
-  void dropOldest();
-  static void printItem(const CacheItem* item);
+  bool LoadSubBlock(InputStream& stream, CacheItem& item, uint32_t number);
+  bool MakeRoom(size_t bytes);
+  void Shed(CacheItem& item);  // lets go of its features
+  void DropOldest();
+  static void PrintItem(const CacheItem* item);
 
   RetiredBuffers& retired_;
   size_t capacity_ = 0;

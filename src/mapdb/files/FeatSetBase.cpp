@@ -32,12 +32,12 @@ void FeatSetBase::Clean() {
 
 uint32_t FeatSetBase::Initialize(OrvikLastError* lastError, InputStream* stream, uint32_t offset) {
   if (offset == 0 || !registry_ || !stream || !stream->IsOpen()) return ResultCode::badArgument;
-  const uint32_t result = load(lastError, *stream, offset);
+  const uint32_t result = Load(lastError, *stream, offset);
   if (result != ResultCode::success) Clean();
   return result;
 }
 
-uint32_t FeatSetBase::load(OrvikLastError* lastError, InputStream& stream, uint32_t offset) {
+uint32_t FeatSetBase::Load(OrvikLastError* lastError, InputStream& stream, uint32_t offset) {
   StreamCursor header(stream, offset);
   coverage_.min.x = header.read<int32_t>();
   coverage_.min.y = header.read<int32_t>();
@@ -45,17 +45,17 @@ uint32_t FeatSetBase::load(OrvikLastError* lastError, InputStream& stream, uint3
   coverage_.max.y = header.read<int32_t>();
   const uint32_t attributesOffset = header.read<uint32_t>();
   const uint32_t spatialIndexOffset = header.read<uint32_t>();
-  if (header.failed() || !readTables(stream, attributesOffset)) return ResultCode::unreadable;
+  if (header.failed() || !ReadTables(stream, attributesOffset)) return ResultCode::unreadable;
   spatialIndex_ = SpatialIndexCreator::CreateInstance(stream, spatialIndexOffset);
   if (!spatialIndex_) return ResultCode::badData;
   for (uint32_t number = 0; number < GetAttrCount(); ++number) {
-    const uint32_t result = makeCodec(lastError, stream, number);
+    const uint32_t result = MakeCodec(lastError, stream, number);
     if (result != ResultCode::success) return result;
   }
   return ResultCode::success;
 }
 
-bool FeatSetBase::readTables(InputStream& stream, uint32_t offset) {
+bool FeatSetBase::ReadTables(InputStream& stream, uint32_t offset) {
   StreamCursor header(stream, offset);
   const uint8_t count = header.read<uint8_t>();
   const uint32_t masksOffset = header.read<uint32_t>();
@@ -83,7 +83,7 @@ bool FeatSetBase::readTables(InputStream& stream, uint32_t offset) {
   return !masks.failed() && !encodings.failed() && !names.failed();
 }
 
-uint32_t FeatSetBase::makeCodec(OrvikLastError* lastError, InputStream& stream, uint32_t number) {
+uint32_t FeatSetBase::MakeCodec(OrvikLastError* lastError, InputStream& stream, uint32_t number) {
   Attribute& attribute = attributes_[number];
   const EncodingInfo& encoding = attribute.encoding;
   const RegisterAttrImpl* const plugin = registry_->FindEncoding(encoding);

@@ -79,9 +79,9 @@ class FeatSetBase {
     std::unique_ptr<AttributeIndex> index;
   };
 
-  uint32_t load(OrvikLastError* lastError, InputStream& stream, uint32_t offset);
-  bool readTables(InputStream& stream, uint32_t offset);
-  uint32_t makeCodec(OrvikLastError* lastError, InputStream& stream, uint32_t number);
+  uint32_t Load(OrvikLastError* lastError, InputStream& stream, uint32_t offset);
+  bool ReadTables(InputStream& stream, uint32_t offset);
+  uint32_t MakeCodec(OrvikLastError* lastError, InputStream& stream, uint32_t number);
 
   const AttrMgr* registry_;
   uint16_t fileId_;

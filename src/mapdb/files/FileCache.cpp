@@ -25,12 +25,12 @@ const uint8_t* FileCache::GetRawData(InputStream& stream, uint16_t fileId, uint6
   if (offset >= fileSize || length == 0 || length > fileSize + pageSize_) return nullptr;
   const size_t inPage = static_cast<size_t>(offset & (pageSize_ - 1));
   if (capacity_ == 0 || length > pageSize_ - inPage || length > fileSize - offset)
-    return assemble(stream, fileId, offset, length);
-  const uint8_t* const page = loadPage(stream, fileId, offset / pageSize_);
+    return Assemble(stream, fileId, offset, length);
+  const uint8_t* const page = LoadPage(stream, fileId, offset / pageSize_);
   return page ? page + inPage : nullptr;
 }
 
-const uint8_t* FileCache::loadPage(InputStream& stream, uint16_t fileId, uint64_t page) {
+const uint8_t* FileCache::LoadPage(InputStream& stream, uint16_t fileId, uint64_t page) {
   const uint64_t key = uint64_t{fileId} << 48 | page;
   if (const Bytes* const found = pages_.find(key)) return found->get();
   Bytes bytes;
@@ -40,7 +40,7 @@ const uint8_t* FileCache::loadPage(InputStream& stream, uint16_t fileId, uint64_
   return pages_.insert(key, std::move(bytes))->get();
 }
 
-const uint8_t* FileCache::assemble(InputStream& stream, uint16_t fileId, uint64_t offset,
+const uint8_t* FileCache::Assemble(InputStream& stream, uint16_t fileId, uint64_t offset,
                                    size_t length) {
   Assembled& result = assembled_;
   if (result.length == length && result.offset == offset && result.fileId == fileId)
@@ -55,21 +55,21 @@ const uint8_t* FileCache::assemble(InputStream& stream, uint16_t fileId, uint64_
   const size_t there =
       static_cast<size_t>(std::min<uint64_t>(length, stream.GetFileSize() - offset));
   std::memset(result.bytes.get() + there, 0, length - there);
-  if (!fill(stream, fileId, offset, there)) return nullptr;
+  if (!Fill(stream, fileId, offset, there)) return nullptr;
   result.fileId = fileId;
   result.offset = offset;
   result.length = length;
   return result.bytes.get();
 }
 
-bool FileCache::fill(InputStream& stream, uint16_t fileId, uint64_t offset, size_t length) {
+bool FileCache::Fill(InputStream& stream, uint16_t fileId, uint64_t offset, size_t length) {
   uint8_t* to = assembled_.bytes.get();
   // What is longer than the cache would only push everything else out of it.
   if (length > capacity_) return stream.Read(to, length, offset);
   while (length > 0) {
     const size_t inPage = static_cast<size_t>(offset & (pageSize_ - 1));
     const size_t part = std::min(length, pageSize_ - inPage);
-    const uint8_t* const page = loadPage(stream, fileId, offset / pageSize_);
+    const uint8_t* const page = LoadPage(stream, fileId, offset / pageSize_);
     if (!page) return false;
     std::memcpy(to, page + inPage, part);
     to += part;

@@ -28,9 +28,9 @@ class FileCache {
   size_t GetBytesHeld() const { return pages_.size() * pageSize_; }
 
  private:
-  const uint8_t* loadPage(InputStream& stream, uint16_t fileId, uint64_t page);
-  const uint8_t* assemble(InputStream& stream, uint16_t fileId, uint64_t offset, size_t length);
-  bool fill(InputStream& stream, uint16_t fileId, uint64_t offset, size_t length);
+  const uint8_t* LoadPage(InputStream& stream, uint16_t fileId, uint64_t page);
+  const uint8_t* Assemble(InputStream& stream, uint16_t fileId, uint64_t offset, size_t length);
+  bool Fill(InputStream& stream, uint16_t fileId, uint64_t offset, size_t length);
 
   // What GetRawData put together last. Attributes of one long feature are read one after the other.
   struct Assembled {

@@ -9,7 +9,7 @@ OrvikEnv* OrvikEnv::CreateInstance() { return new OrvikEnv; }
 OrvikEnv* OrvikEnv::CreateOrvikEnvWithPluginPath(const char* dir) {
   if (!dir) return nullptr;
   OrvikEnv* const env = CreateInstance();
-  if (env->loadPlugins({dir})) return env;
+  if (env->LoadPlugins({dir})) return env;
   env->Release();
   return nullptr;
 }
@@ -24,12 +24,12 @@ OrvikEnv* OrvikEnv::CreateOrvikEnv(const OrvikConfigHandle& element) {
   AttrMgrSetting setting;
   if (!setting.Parse(element.GetChildHandle("AttrMgr"))) return nullptr;
   OrvikEnv* const env = CreateInstance();
-  if (env->loadPlugins(setting.GetPluginPaths())) return env;
+  if (env->LoadPlugins(setting.GetPluginPaths())) return env;
   env->Release();
   return nullptr;
 }
 
-bool OrvikEnv::loadPlugins(const std::vector<std::string>& dirs) {
+bool OrvikEnv::LoadPlugins(const std::vector<std::string>& dirs) {
   for (const std::string& dir : dirs)
     if (loader_.Load(dir) == 0) return false;
   for (const auto& plugin : loader_.GetPlugins()) {

@@ -30,7 +30,7 @@ class OrvikEnv {
  private:
   OrvikEnv() = default;
   ~OrvikEnv() = default;
-  bool loadPlugins(const std::vector<std::string>& dirs);
+  bool LoadPlugins(const std::vector<std::string>& dirs);
 
   AttrMgr registry_;
   PluginLoader loader_;

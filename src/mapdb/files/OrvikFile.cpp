@@ -44,7 +44,7 @@ uint32_t OrvikFile::OpenFile(OrvikLastError* lastError, OrvikEnv* env, IoLayer& 
   uint8_t header[OrvikHeader::storedSize] = {};  // a shorter file leaves zeros
   if (!stream->Read(header, sizeof header, 0)) return ResultCode::unreadable;
   header_ = OrvikHeader::Load(header);
-  result = initialize(lastError, *stream, env);
+  result = Initialize(lastError, *stream, env);
   if (result != ResultCode::success) {
     ReleaseFeatSet();
     return result;
@@ -56,7 +56,7 @@ uint32_t OrvikFile::OpenFile(OrvikLastError* lastError, OrvikEnv* env, IoLayer& 
   return ResultCode::success;
 }
 
-uint32_t OrvikFile::initialize(OrvikLastError* lastError, InputStream& stream, OrvikEnv* env) {
+uint32_t OrvikFile::Initialize(OrvikLastError* lastError, InputStream& stream, OrvikEnv* env) {
   if (header_.featSetsOffset == 0) return ResultCode::badData;
   StreamCursor table(stream, header_.featSetsOffset);
   const uint16_t count = table.read<uint16_t>();

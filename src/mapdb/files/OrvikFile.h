@@ -92,7 +92,7 @@ class OrvikFile {
   const std::vector<std::unique_ptr<FeatSetItem>>& GetItems() const { return items_; }
 
  private:
-  uint32_t initialize(OrvikLastError* lastError, InputStream& stream, OrvikEnv* env);
+  uint32_t Initialize(OrvikLastError* lastError, InputStream& stream, OrvikEnv* env);
 
   uint16_t fileId_;
   int32_t kind_;

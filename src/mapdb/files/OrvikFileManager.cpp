@@ -48,26 +48,26 @@ std::atomic<uint32_t> lastGeneration{0};
 uint32_t OrvikFileManager::OpenGrpFile(OrvikLastError* lastError, IoLayer& ioLayer,
                                        const std::string& path, ORVIK_OPEN_MODE mode) {
   if (!files_.empty()) return ResultCode::alreadyOpen;
-  const uint32_t result = openGroup(lastError, ioLayer, path, mode);
+  const uint32_t result = OpenGroup(lastError, ioLayer, path, mode);
   if (ResultCode::failed(result)) Reset(ioLayer);
   return result;
 }
 
-uint32_t OrvikFileManager::openGroup(OrvikLastError* lastError, IoLayer& ioLayer,
+uint32_t OrvikFileManager::OpenGroup(OrvikLastError* lastError, IoLayer& ioLayer,
                                      const std::string& path, ORVIK_OPEN_MODE mode) {
   GroupMgr group;
   if (group.OpenFile(path) != ResultCode::success) return ResultCode::badGroupFile;
   groupOpened_ = true;
-  fillGlobalKeyTable(group.attributes);
+  FillGlobalKeyTable(group.attributes);
   for (const FileRecord& record : group.files.GetRecords()) {
-    const uint32_t result = openRecord(lastError, ioLayer, record, folderOf(path), mode);
+    const uint32_t result = OpenRecord(lastError, ioLayer, record, folderOf(path), mode);
     if (ResultCode::failed(result)) return result;
   }
   SetAllRegionActive();
   return ResultCode::success;
 }
 
-uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLayer,
+uint32_t OrvikFileManager::OpenRecord(OrvikLastError* lastError, IoLayer& ioLayer,
                                       const FileRecord& record, const std::string& folder,
                                       ORVIK_OPEN_MODE mode) {
   if (record.kind > FileRecord::OnDemand || !staysInside(record.name) ||
@@ -95,9 +95,9 @@ uint32_t OrvikFileManager::openRecord(OrvikLastError* lastError, IoLayer& ioLaye
     const uint32_t result = file->OpenFile(lastError, env_, ioLayer, info->path, mode);
     if (result != ResultCode::success) return result;
     if (file->GetChecksum() != record.digest || file->GetItems().size() < record.featSetCount ||
-        !addFeatSets(*file, info->firstFeatSet, info->featSetCount))
+        !AddFeatSets(*file, info->firstFeatSet, info->featSetCount))
       return ResultCode::badGroupFile;
-    publish(ioLayer, std::move(file));
+    Publish(ioLayer, std::move(file));
     info->status = OrvikTagFileInfo::Open;
   }
   infosByTag_[info->tag].push_back(info.get());
@@ -118,32 +118,32 @@ uint32_t OrvikFileManager::OpenFile(OrvikLastError* lastError, IoLayer& ioLayer,
   const uint16_t firstSlot = GetFeatSetNumber();
   for (size_t i = 0; i < file->GetItems().size(); ++i) featSets_.emplace_back(nullptr);
   files_.emplace_back(nullptr);
-  addFeatSets(*file, firstSlot, static_cast<uint16_t>(file->GetItems().size()));
+  AddFeatSets(*file, firstSlot, static_cast<uint16_t>(file->GetItems().size()));
   ioLayer.ReserveFile(mode, path);
-  publish(ioLayer, std::move(file));
+  Publish(ioLayer, std::move(file));
   return ResultCode::success;
 }
 
-bool OrvikFileManager::addFeatSets(const OrvikFile& file, uint16_t firstSlot, uint16_t count) {
+bool OrvikFileManager::AddFeatSets(const OrvikFile& file, uint16_t firstSlot, uint16_t count) {
   bool mapped = true;
   for (uint16_t i = 0; i < count && i < file.GetItems().size(); ++i) {
     const FeatSetItem& item = *file.GetItems()[i];
     item.featSet->SetId(static_cast<uint16_t>(firstSlot + i));
-    if (updateAttrMapping(item) != ResultCode::success) mapped = false;
+    if (UpdateAttrMapping(item) != ResultCode::success) mapped = false;
     featSets_[firstSlot + i].store(&item, std::memory_order_release);
   }
   return mapped;
 }
 
 // The generation first: a reader that sees the file also sees that it needs a new handle.
-void OrvikFileManager::publish(IoLayer& ioLayer, std::unique_ptr<OrvikFile> file) {
+void OrvikFileManager::Publish(IoLayer& ioLayer, std::unique_ptr<OrvikFile> file) {
   ioLayer.AcceptFile(file->GetFileId());
   generation_.store(++lastGeneration, std::memory_order_release);
   files_[file->GetFileId()].store(file.get(), std::memory_order_release);
   owned_.push_back(std::move(file));
 }
 
-uint32_t OrvikFileManager::openTaggedFile(OrvikLastError* lastError, IoLayer& ioLayer,
+uint32_t OrvikFileManager::OpenTaggedFile(OrvikLastError* lastError, IoLayer& ioLayer,
                                           OrvikTagFileInfo* info) {
   if (info->status == OrvikTagFileInfo::Open) return ResultCode::nothingToOpen;
   if (!IsRegionActive(info->tag)) {
@@ -165,8 +165,8 @@ uint32_t OrvikFileManager::openTaggedFile(OrvikLastError* lastError, IoLayer& io
     if (!mayPass) info->refused = stamp;
     return ResultCode::cannotOpen;
   }
-  addFeatSets(*file, info->firstFeatSet, info->featSetCount);
-  publish(ioLayer, std::move(file));
+  AddFeatSets(*file, info->firstFeatSet, info->featSetCount);
+  Publish(ioLayer, std::move(file));
   info->status = OrvikTagFileInfo::Open;
   return ResultCode::success;
 }
@@ -175,7 +175,7 @@ uint32_t OrvikFileManager::OpenFileByFileID(OrvikLastError* lastError, IoLayer& 
                                             uint16_t fileId) {
   if (!groupOpened_) return ResultCode::nothingToOpen;
   if (fileId >= infos_.size()) return ResultCode::badArgument;
-  return openTaggedFile(lastError, ioLayer, infos_[fileId].get());
+  return OpenTaggedFile(lastError, ioLayer, infos_[fileId].get());
 }
 
 uint32_t OrvikFileManager::OpenFileByFSID(OrvikLastError* lastError, IoLayer& ioLayer,
@@ -183,7 +183,7 @@ uint32_t OrvikFileManager::OpenFileByFSID(OrvikLastError* lastError, IoLayer& io
   if (!groupOpened_ || GetFeatSetItem(featSetId)) return ResultCode::nothingToOpen;
   for (const auto& info : infos_)
     if (featSetId >= info->firstFeatSet && featSetId - info->firstFeatSet < info->featSetCount)
-      return openTaggedFile(lastError, ioLayer, info.get());
+      return OpenTaggedFile(lastError, ioLayer, info.get());
   return ResultCode::badArgument;
 }
 
@@ -195,7 +195,7 @@ uint32_t OrvikFileManager::OpenFileByTag(OrvikLastError* lastError, IoLayer& ioL
   for (const auto& [name, infos] : infosByTag_)
     if (!tag || name == tag)
       for (OrvikTagFileInfo* const info : infos)
-        if (openTaggedFile(lastError, ioLayer, info) == ResultCode::success)
+        if (OpenTaggedFile(lastError, ioLayer, info) == ResultCode::success)
           result = ResultCode::success;
   return result;
 }
@@ -283,33 +283,33 @@ void OrvikFileManager::KeyRow::add(const char* name) {
   byName.insert(place, static_cast<uint8_t>(key.id));
 }
 
-const OrvikFileManager::KeyRow* OrvikFileManager::findRow(const FeatType& type) const {
+const OrvikFileManager::KeyRow* OrvikFileManager::FindRow(const FeatType& type) const {
   for (const KeyRow& row : keyRows_)
     if (row.type == type) return &row;
   return nullptr;
 }
 
-OrvikFileManager::KeyRow& OrvikFileManager::findOrAddRow(const FeatType& type) {
+OrvikFileManager::KeyRow& OrvikFileManager::FindOrAddRow(const FeatType& type) {
   for (KeyRow& row : keyRows_)
     if (row.type == type) return row;
   return keyRows_.emplace_back(KeyRow{type, {}, {}});
 }
 
-void OrvikFileManager::fillGlobalKeyTable(const FeatAttrList& list) {
+void OrvikFileManager::FillGlobalKeyTable(const FeatAttrList& list) {
   for (const FeatAttribute& entry : list.GetEntries()) {
-    KeyRow& row = findOrAddRow(entry.type);
+    KeyRow& row = FindOrAddRow(entry.type);
     for (uint32_t i = 0; i < entry.names.GetNameCount(); ++i) row.add(entry.names.GetName(i));
   }
 }
 
-uint32_t OrvikFileManager::updateAttrMapping(const FeatSetItem& item) {
+uint32_t OrvikFileManager::UpdateAttrMapping(const FeatSetItem& item) {
   // The ids of a group file are fixed; only loose files add to them.
   if (!groupOpened_) {
-    KeyRow& row = findOrAddRow(item.type);
+    KeyRow& row = FindOrAddRow(item.type);
     for (uint32_t a = 0; a < item.featSet->GetAttrCount(); ++a)
       row.add(item.featSet->GetAttrName(a));
   }
-  const KeyRow* const row = findRow(item.type);
+  const KeyRow* const row = FindRow(item.type);
   if (!row) return ResultCode::unreadable;
   uint32_t result = ResultCode::success;
   for (uint32_t a = 0; a < item.featSet->GetAttrCount(); ++a) {
@@ -329,17 +329,17 @@ std::vector<FeatType> OrvikFileManager::GetFeatTypeList() const {
 }
 
 const std::vector<AttributeKey>* OrvikFileManager::GetAttrKeyList(const FeatType& type) const {
-  const KeyRow* const row = findRow(type);
+  const KeyRow* const row = FindRow(type);
   return row ? &row->keys : nullptr;
 }
 
 const AttributeKey* OrvikFileManager::FindAttrKey(const FeatType& type, uint32_t id) const {
-  const KeyRow* const row = findRow(type);
+  const KeyRow* const row = FindRow(type);
   return row && id < row->keys.size() ? &row->keys[id] : nullptr;
 }
 
 const AttributeKey* OrvikFileManager::FindAttrKey(const FeatType& type, const char* name) const {
-  const KeyRow* const row = name ? findRow(type) : nullptr;
+  const KeyRow* const row = name ? FindRow(type) : nullptr;
   return row ? row->find(name) : nullptr;
 }
 

@@ -106,17 +106,17 @@ class OrvikFileManager {
   template <typename Thing>
   using Slots = std::deque<std::atomic<Thing*>>;
 
-  uint32_t openGroup(OrvikLastError* lastError, IoLayer& ioLayer, const std::string& path,
+  uint32_t OpenGroup(OrvikLastError* lastError, IoLayer& ioLayer, const std::string& path,
                      ORVIK_OPEN_MODE mode);
-  uint32_t openRecord(OrvikLastError* lastError, IoLayer& ioLayer, const FileRecord& record,
+  uint32_t OpenRecord(OrvikLastError* lastError, IoLayer& ioLayer, const FileRecord& record,
                       const std::string& folder, ORVIK_OPEN_MODE mode);
-  uint32_t openTaggedFile(OrvikLastError* lastError, IoLayer& ioLayer, OrvikTagFileInfo* info);
-  bool addFeatSets(const OrvikFile& file, uint16_t firstSlot, uint16_t count);
-  void publish(IoLayer& ioLayer, std::unique_ptr<OrvikFile> file);
-  void fillGlobalKeyTable(const FeatAttrList& list);
-  uint32_t updateAttrMapping(const FeatSetItem& item);
-  const KeyRow* findRow(const FeatType& type) const;
-  KeyRow& findOrAddRow(const FeatType& type);
+  uint32_t OpenTaggedFile(OrvikLastError* lastError, IoLayer& ioLayer, OrvikTagFileInfo* info);
+  bool AddFeatSets(const OrvikFile& file, uint16_t firstSlot, uint16_t count);
+  void Publish(IoLayer& ioLayer, std::unique_ptr<OrvikFile> file);
+  void FillGlobalKeyTable(const FeatAttrList& list);
+  uint32_t UpdateAttrMapping(const FeatSetItem& item);
+  const KeyRow* FindRow(const FeatType& type) const;
+  KeyRow& FindOrAddRow(const FeatType& type);
 
   OrvikEnv* env_;
   bool groupOpened_ = false;

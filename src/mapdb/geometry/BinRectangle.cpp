@@ -11,7 +11,7 @@ bool hasExtent(const BinRectangle& box) { return box.min.x < box.max.x && box.mi
 
 int BinRectangle::OnBoxCorner(const BinPoint& p) const {
   for (const int number : {0, 2, 3, 1})
-    if (p == corner(number)) return number;
+    if (p == Corner(number)) return number;
   return 5;
 }
 
@@ -92,7 +92,7 @@ BinRectangle::Relation BinRectangle::GetRelationship(const BinPolyline& line) co
 
 bool BinRectangle::IsEdgeIntersected(const BinSegment& segment) const {
   for (int edge = 0; edge < 4; ++edge)
-    if (segment.IsCross({corner(edge), corner((edge + 1) % 4)})) return true;
+    if (segment.IsCross({Corner(edge), Corner((edge + 1) % 4)})) return true;
   return false;
 }
 

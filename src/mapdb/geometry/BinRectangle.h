@@ -32,7 +32,7 @@ struct BinRectangle {
       : min(west, south), max(east, north) {}
   bool operator==(const BinRectangle&) const = default;
 
-  BinPoint corner(int number) const {
+  BinPoint Corner(int number) const {
     return {number == 0 || number == 1 ? min.x : max.x, number == 0 || number == 3 ? min.y : max.y};
   }
 

@@ -220,7 +220,7 @@ void AreaClipper::passCorners(size_t exit, size_t entry, std::vector<BinPoint>& 
   const int from = crossings_[exit].edge, to = crossings_[entry].edge;
   const int passed = from == to && entry < exit ? 4 : (to - from + 4) % 4;
   for (int i = 1; i <= passed; ++i) {
-    const BinPoint corner = box_.corner((from + i) % 4);
+    const BinPoint corner = box_.Corner((from + i) % 4);
     if (ring.back() != corner) ring.push_back(corner);
   }
 }
@@ -347,7 +347,7 @@ int BinRectangle::Clip(const BinPolygonPartial& polygon, ClipPolygonResults& res
   const int code = clipper.join(firstHole);
   if (code < 0) return code;
   if (code == 0) {  // only holes: the box is their outer ring
-    results.rings.push_back({corner(0), corner(1), corner(2), corner(3)});
+    results.rings.push_back({Corner(0), Corner(1), Corner(2), Corner(3)});
     std::swap(results.rings.front(), results.rings.back());
     firstHole = 1;
   }
@@ -369,7 +369,7 @@ int BinRectangle::Clip(const BinPolygonComplete& polygon, ClipPolygonResults& re
   const int code = polygon.ringCount == 0 ? -2 : clipper.join(firstHole);
   if (code == -2) return code;
 
-  const std::vector<BinPoint> whole{corner(0), corner(1), corner(2), corner(3)};
+  const std::vector<BinPoint> whole{Corner(0), Corner(1), Corner(2), Corner(3)};
   if (code == -1) {  // no ring comes in: the box lies wholly inside or outside the area
     const BinPoint centre(toInt32((1.0 * min.x + max.x) / 2), toInt32((1.0 * min.y + max.y) / 2));
     for (uint32_t i = 0; i < polygon.ringCount; ++i)

@@ -9,7 +9,7 @@ namespace Qz::MapDb {
 // Collects the text form of a value. Bytes and bits are passed over.
 class TextOutputStream : public OutputStream {
  public:
-  const std::string& text() const { return text_; }
+  const std::string& Text() const { return text_; }
   void Resize(size_t length) { text_.resize(length); }
 
   uint32_t ByteAlign() override { return 0; }

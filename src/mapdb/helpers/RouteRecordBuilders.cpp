@@ -90,7 +90,7 @@ uint32_t GetShortcutCombinedAttrsEx(const FeatureId& id, OrvikReader* reader) {
     return RouteAttrAccess::GetRouteAttrs(edge, reader);
   };
   const int32_t level = RouteAttrAccess::GetShortcutLevel(id, reader) + 1;
-  const size_t traced = ShortcutChains(read).traceDown(id, level, 0).size();
+  const size_t traced = ShortcutChains(read).TraceDown(id, level, 0).size();
   RouteAttrsValue* const found = read(id);
   if (!found) return 0;
   RouteAttrsValue& record = *found;

@@ -45,9 +45,9 @@ bool ShortcutChains::IsSameTrafficCondition(const FeatureId& a, const FeatureId&
 bool ShortcutChains::IsTurnRestriction(const DirectedEdgeId& from, const DirectedEdgeId& to,
                                        bool alsoReverse) const {
   constexpr size_t mostCompared = 100;
-  std::vector<Restriction> left = restrictionsOf(from);
+  std::vector<Restriction> left = RestrictionsOf(from);
   left.resize(std::min(left.size(), mostCompared));
-  if (std::ranges::find_first_of(left, restrictionsOf(to), {}, RestrictionKey, RestrictionKey) !=
+  if (std::ranges::find_first_of(left, RestrictionsOf(to), {}, RestrictionKey, RestrictionKey) !=
       left.end())
     return true;
   return alsoReverse && IsTurnRestriction(turnedRound(to), turnedRound(from), false);
@@ -55,8 +55,8 @@ bool ShortcutChains::IsTurnRestriction(const DirectedEdgeId& from, const Directe
 
 bool ShortcutChains::GetFcScNextDE(DirectedEdgeId& edge, bool forward, const Kind& kind,
                                    bool skipTurnCheck) const {
-  if (isInJunction(edge)) return false;
-  const Chain candidates = candidatesAt(edge, forward, kind.minClass);
+  if (IsInJunction(edge)) return false;
+  const Chain candidates = CandidatesAt(edge, forward, kind.minClass);
   if (candidates.size() != 1 || candidates[0] == edge) return false;
   const DirectedEdgeId next = candidates[0];
   if (!IsSameTrafficCondition(edge.id, next.id)) return false;
@@ -91,7 +91,7 @@ ShortcutChains::Chain ShortcutChains::TraceFcShortcutForward(const DirectedEdgeI
 void ShortcutChains::TraceFcShortcutBackward(Chain& chain, const Kind& kind) const {
   std::ranges::reverse(chain);  // so that it grows at its end
   DirectedEdgeId edge = chain.back();
-  while (chain.size() < longest && GetFcScNextDE(edge, false, kind, false) && !isInJunction(edge)) {
+  while (chain.size() < longest && GetFcScNextDE(edge, false, kind, false) && !IsInJunction(edge)) {
     if (chain.size() > 1 && edge.id == chain.front().id) {
       warnOfCircle(edge);
       break;
@@ -101,7 +101,7 @@ void ShortcutChains::TraceFcShortcutBackward(Chain& chain, const Kind& kind) con
   std::ranges::reverse(chain);
 }
 
-ShortcutChains::Chain ShortcutChains::traceDown(const FeatureId& shortcut, int32_t level,
+ShortcutChains::Chain ShortcutChains::TraceDown(const FeatureId& shortcut, int32_t level,
                                                 uint32_t maxCount) const {
   const RouteAttrsValue* const record = records_(shortcut);
   DirectedEdgeId first;
@@ -112,7 +112,7 @@ ShortcutChains::Chain ShortcutChains::traceDown(const FeatureId& shortcut, int32
 
 // Up to two of those that go on from the edge, or lead to it, on its grade level. The ring around a
 // node names each edge as it arrives there.
-ShortcutChains::Chain ShortcutChains::candidatesAt(const DirectedEdgeId& edge, bool forward,
+ShortcutChains::Chain ShortcutChains::CandidatesAt(const DirectedEdgeId& edge, bool forward,
                                                    int32_t minClass) const {
   const DirectedEdgeId start = forward ? edge : turnedRound(edge);
   const RouteAttrsValue* record = records_(start.id);
@@ -129,14 +129,14 @@ ShortcutChains::Chain ShortcutChains::candidatesAt(const DirectedEdgeId& edge, b
   return candidates;
 }
 
-std::vector<Restriction> ShortcutChains::restrictionsOf(const DirectedEdgeId& edge) const {
+std::vector<Restriction> ShortcutChains::RestrictionsOf(const DirectedEdgeId& edge) const {
   RouteAttrsValue* const record = records_(edge.id);
   const Restriction* words = nullptr;
   const uint32_t count = record ? record->GetRestrictions(&words, edge.direction, 0) : 0;
   return {words, words + count};
 }
 
-bool ShortcutChains::isInJunction(const DirectedEdgeId& edge) const {
+bool ShortcutChains::IsInJunction(const DirectedEdgeId& edge) const {
   const RouteAttrsValue* const record = records_(edge.id);
   return record && record->GetSubRoadType() == intersectionSubType;
 }

@@ -45,12 +45,12 @@ class ShortcutChains {
   void TraceFcShortcutBackward(Chain& chain, const Kind& kind) const;
 
   // The chain of a shortcut of level 2 to 5 as it is travelled forward; none without a down link.
-  Chain traceDown(const FeatureId& shortcut, int32_t level, uint32_t maxCount) const;
+  Chain TraceDown(const FeatureId& shortcut, int32_t level, uint32_t maxCount) const;
 
  private:
-  Chain candidatesAt(const DirectedEdgeId& edge, bool forward, int32_t minClass) const;
-  std::vector<Restriction> restrictionsOf(const DirectedEdgeId& edge) const;
-  bool isInJunction(const DirectedEdgeId& edge) const;
+  Chain CandidatesAt(const DirectedEdgeId& edge, bool forward, int32_t minClass) const;
+  std::vector<Restriction> RestrictionsOf(const DirectedEdgeId& edge) const;
+  bool IsInJunction(const DirectedEdgeId& edge) const;
 
   Records records_;
 };

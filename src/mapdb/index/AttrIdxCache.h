@@ -35,10 +35,10 @@ class AttrIdxCache {
     size_t size = 0;  // of all blocks
   };
 
-  AttrIdxCacheItem* find(InputStream& stream, const AttributeIndex& index, uint16_t featSetId,
+  AttrIdxCacheItem* Find(InputStream& stream, const AttributeIndex& index, uint16_t featSetId,
                          uint32_t firstLevelIndex);
-  bool reclaim(size_t bytes, AttrIdxCacheItem& current);
-  void dropOldest();
+  bool Reclaim(size_t bytes, AttrIdxCacheItem& current);
+  void DropOldest();
 
   size_t capacity_;
   size_t used_ = 0;

@@ -19,10 +19,10 @@ class NearestKeySearch {
       : tree_(tree), point_(point), used_(used), latitude_(point.y * radiansPerMillionth) {}
 
   void run() {
-    const Cell& root = tree_.root();
+    const Cell& root = tree_.Root();
     if (!root.box.Contains(point_)) return;
-    const Key key = tree_.lastKey(root);
-    if (tree_.hasKey(root) && useOf(key, key) == Use::None) take(key, 0);
+    const Key key = tree_.LastKey(root);
+    if (tree_.HasKey(root) && useOf(key, key) == Use::None) take(key, 0);
     visit(root, true);
   }
 
@@ -67,12 +67,12 @@ class NearestKeySearch {
   }
 
   void visit(const Cell& parent, bool mayBeUsed) {
-    if (parent.level == tree_.deepestLevel()) return;
+    if (parent.level == tree_.DeepestLevel()) return;
     Candidate candidates[4];  // the nearest first
     Candidate* end = candidates;
     for (int position = 0; position < 4; ++position) {
-      const Cell cell = tree_.child(parent, position);
-      const Use use = mayBeUsed ? useOf(cell.first, tree_.lastKey(cell)) : Use::None;
+      const Cell cell = tree_.Child(parent, position);
+      const Use use = mayBeUsed ? useOf(cell.first, tree_.LastKey(cell)) : Use::None;
       if (use == Use::All) continue;
       const uint64_t metres = distanceTo(cell.loose());
       Candidate* place = end++;
@@ -81,10 +81,10 @@ class NearestKeySearch {
     }
     for (const Candidate* candidate = candidates; candidate != end; ++candidate) {
       // No cell below is nearer or has a higher key.
-      const Key key = tree_.lastKey(candidate->cell);
+      const Key key = tree_.LastKey(candidate->cell);
       if (!improves(key, candidate->distance)) continue;
       const bool used = candidate->use == Use::Part && useOf(key, key) != Use::None;
-      if (tree_.hasKey(candidate->cell) && !used)
+      if (tree_.HasKey(candidate->cell) && !used)
         take(key, candidate->distance);
       else
         visit(candidate->cell, candidate->use == Use::Part);

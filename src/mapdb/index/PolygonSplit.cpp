@@ -17,7 +17,7 @@ class PolygonSplitter {
   std::vector<PolygonCell> run() {
     Segments all(polygon_.ends.back());
     for (uint32_t i = 0; i < all.size(); ++i) all[i] = i;
-    visit({tree_.root(), select(tree_.root().box, all)});
+    visit({tree_.Root(), select(tree_.Root().box, all)});
     return std::move(cells_);
   }
 
@@ -55,14 +55,14 @@ class PolygonSplitter {
 
   void visit(const Part& part) {
     std::vector<Part> below;
-    if (part.cell.level < tree_.deepestLevel())
+    if (part.cell.level < tree_.DeepestLevel())
       for (int position = 0; position < 4; ++position) {
-        const Cell cell = tree_.child(part.cell, position);
+        const Cell cell = tree_.Child(part.cell, position);
         Segments segments = select(cell.box, part.segments);
         if (!segments.empty() || contains(cell.box)) below.push_back({cell, std::move(segments)});
       }
     const bool small = below.empty() || part.segments.size() <= pointLimit_;
-    if (small && below.size() != 1 && tree_.hasKey(part.cell))
+    if (small && below.size() != 1 && tree_.HasKey(part.cell))
       record(part);
     else
       for (const Part& next : below) visit(next);
@@ -70,7 +70,7 @@ class PolygonSplitter {
 
   void record(const Part& part) {
     PolygonCell& cell = cells_.emplace_back();
-    cell.key = tree_.lastKey(part.cell);
+    cell.key = tree_.LastKey(part.cell);
     cell.box = part.cell.box;
     for (auto begin = part.segments.begin(); begin != part.segments.end();) {
       const size_t ring = ringOf(*begin);

@@ -77,33 +77,33 @@ class QueryKeySearch {
         before_(ranges.size()) {}
 
   void run() {
-    const uint32_t end = used_ ? used_->LowerBound(0, used_->count, tree_.keysBelow(0)) : 1;
-    if (end > 0) visit(tree_.root(), 0, end);
+    const uint32_t end = used_ ? used_->LowerBound(0, used_->count, tree_.KeysBelow(0)) : 1;
+    if (end > 0) visit(tree_.Root(), 0, end);
   }
 
  private:
   void visit(const Cell& cell, uint32_t first, uint32_t end) {
     const Relation relation = area_.relate(cell.loose());
     if (relation == Relation::Disjoint) return;
-    const bool divide = relation != Relation::Around && cell.level < tree_.deepestLevel() &&
+    const bool divide = relation != Relation::Around && cell.level < tree_.DeepestLevel() &&
                         perimeter(cell.box) * ratio_ >= outline_;
     if (!divide) {
-      push({cell.first, tree_.lastKey(cell)}, first, end);
+      push({cell.first, tree_.LastKey(cell)}, first, end);
       return;
     }
     Key next = cell.first;
     for (int position = 0; position < 4; ++position) {
-      next += tree_.keysBelow(cell.level + 1);
+      next += tree_.KeysBelow(cell.level + 1);
       const uint32_t childEnd = used_ ? used_->LowerBound(first, end, next) : end;
-      if (first != childEnd) visit(tree_.child(cell, position), first, childEnd);
+      if (first != childEnd) visit(tree_.Child(cell, position), first, childEnd);
       if (used_) first = childEnd;
     }
-    if (first != end && tree_.hasKey(cell)) push({next, next}, first, end);
+    if (first != end && tree_.HasKey(cell)) push({next, next}, first, end);
   }
 
   // Ranges come in rising order.
   void push(SpatialKeyRange range, uint32_t first, uint32_t end) {
-    if (used_) range = {used_->key(first), used_->key(end - 1)};
+    if (used_) range = {used_->KeyAt(first), used_->KeyAt(end - 1)};
     const bool follows = ranges_.size() > before_ &&
                          (used_ ? first == end_ : range.first <= ranges_.back().last + 1);
     if (follows)
@@ -128,17 +128,17 @@ void findDeepest(const QuadTree& tree, const Area& area, const Cell& cell, int& 
   if (area.relate(cell.loose()) != Relation::Inside) return;
   if (cell.level >= level) {
     level = cell.level;
-    key = tree.hasKey(cell) ? tree.lastKey(cell) : noKey;
+    key = tree.HasKey(cell) ? tree.LastKey(cell) : noKey;
   }
-  if (cell.level == tree.deepestLevel()) return;
+  if (cell.level == tree.DeepestLevel()) return;
   for (int position = 0; position < 4; ++position)
-    findDeepest(tree, area, tree.child(cell, position), level, key);
+    findDeepest(tree, area, tree.Child(cell, position), level, key);
 }
 
 }  // namespace
 
 uint32_t UsedKeys::LowerBound(uint32_t first, uint32_t end, Key wanted) const {
-  return FirstWith(first, end, [&](uint32_t i) { return key(i) >= wanted; });
+  return FirstWith(first, end, [&](uint32_t i) { return KeyAt(i) >= wanted; });
 }
 
 QuadTree::QuadTree(const BinRectangle& root, int32_t rootMargin, int firstLevel, int deepestLevel)
@@ -150,7 +150,7 @@ QuadTree::QuadTree(const BinRectangle& root, int32_t rootMargin, int firstLevel,
       counts_[level] += Key{1} << 2 * (keyed - level);
 }
 
-Cell QuadTree::child(const Cell& parent, int position) const {
+Cell QuadTree::Child(const Cell& parent, int position) const {
   const int quadrant = quadrants[parent.state][position];
   const int32_t midX = parent.box.min.x / 2 + parent.box.max.x / 2;
   const int32_t midY = parent.box.min.y / 2 + parent.box.max.y / 2;
@@ -196,13 +196,13 @@ void QuadTree::KeysForQuery(const KeyBandHull& hull, float ratio, const UsedKeys
 
 bool QuadTree::FindCell(Key key, int depth, Cell& cell) const {
   cell = root_;
-  if (key > lastKey(cell)) return false;
-  while (cell.level <= depth && !(hasKey(cell) && key == lastKey(cell))) {
+  if (key > LastKey(cell)) return false;
+  while (cell.level <= depth && !(HasKey(cell) && key == LastKey(cell))) {
     if (cell.level == deepest_) return false;
     int position = 0;
     for (Key left = key - cell.first; left >= counts_[cell.level + 1]; ++position)
       left -= counts_[cell.level + 1];
-    cell = child(cell, position);
+    cell = Child(cell, position);
   }
   return true;
 }
@@ -212,8 +212,8 @@ BinPoint QuadTree::Snap(const BinPoint& point, int depth, double factor) const {
   Cell cell = root_;
   while (cell.level < std::min(depth, deepest_)) {
     int position = 0;
-    while (position < 3 && !child(cell, position).box.Contains(point)) ++position;
-    cell = child(cell, position);
+    while (position < 3 && !Child(cell, position).box.Contains(point)) ++position;
+    cell = Child(cell, position);
   }
   const double reach = factor * perimeter(cell.box) * 0.25;
   const auto snap = [reach](int32_t value, int32_t low, int32_t high) {

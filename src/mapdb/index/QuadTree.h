@@ -40,7 +40,7 @@ struct UsedKeys {
   const uint8_t* items = nullptr;
   uint32_t count = 0;
 
-  uint32_t key(uint32_t i) const { return LoadLittle<uint32_t>(items + i * size_t{8}); }
+  uint32_t KeyAt(uint32_t i) const { return LoadLittle<uint32_t>(items + i * size_t{8}); }
   // The first place of [first, end) with a key not below the key, else end.
   uint32_t LowerBound(uint32_t first, uint32_t end, Key key) const;
 };
@@ -56,13 +56,13 @@ class QuadTree {
   // 0 <= firstLevel <= deepestLevel <= levelLimit.
   QuadTree(const BinRectangle& root, int32_t rootMargin, int firstLevel, int deepestLevel);
 
-  const Cell& root() const { return root_; }
-  int deepestLevel() const { return deepest_; }
+  const Cell& Root() const { return root_; }
+  int DeepestLevel() const { return deepest_; }
   // The position-th cell below, 0 to 3, in the order of their keys.
-  Cell child(const Cell& parent, int position) const;
-  Key keysBelow(int level) const { return counts_[level]; }  // of a cell there, with its own
-  bool hasKey(const Cell& cell) const { return cell.level >= firstKeyed_; }
-  Key lastKey(const Cell& cell) const { return cell.first + counts_[cell.level] - 1; }  // its own
+  Cell Child(const Cell& parent, int position) const;
+  Key KeysBelow(int level) const { return counts_[level]; }  // of a cell there, with its own
+  bool HasKey(const Cell& cell) const { return cell.level >= firstKeyed_; }
+  Key LastKey(const Cell& cell) const { return cell.first + counts_[cell.level] - 1; }  // its own
 
   // The key of the deepest cell that takes the object, of several the last one; else noKey.
   Key KeyForObject(const BinPoint& point) const;

@@ -57,7 +57,7 @@ bool SecondLevelBlock::SetInBuffer(const uint8_t* bytes, size_t size) {
   if (header.count == 0 || !isWidth(header.keyBits) || !isWidth(header.addressBits) ||
       SizeOf(bytes) > size)
     return false;
-  setHeader(header);
+  SetHeader(header);
   packed_ = bytes + headerSize;
   return true;
 }
@@ -76,7 +76,7 @@ bool SecondLevelBlock::SetInBuffer(std::unique_ptr<uint8_t[]> bytes, size_t size
   return valid;
 }
 
-void SecondLevelBlock::setHeader(const Header& header) {
+void SecondLevelBlock::SetHeader(const Header& header) {
   header_ = header;
   keySlope_ = (header.end.key - header.start.key) / header.count;
   addressSlope_ = (header.end.address - header.start.address) / header.count;
@@ -85,13 +85,13 @@ void SecondLevelBlock::setHeader(const Header& header) {
 bool SecondLevelBlock::UnPackItem(uint32_t position, SpatialKeyDwordItem& item) const {
   item = {};
   if (position >= header_.count) return false;
-  item = {keyAt(position), addressAt(position)};
+  item = {KeyAt(position), AddressAt(position)};
   return true;
 }
 
 uint32_t SecondLevelBlock::LowerBound(uint32_t first, uint32_t last, uint64_t key) const {
   return FirstWithNear(first, std::min(last, header_.count),
-                       [&](uint32_t position) { return keyAt(position) >= key; });
+                       [&](uint32_t position) { return KeyAt(position) >= key; });
 }
 
 bool SecondLevelBlock::Fill(const SpatialKeyDwordItem* items, uint32_t n, uint32_t count) {
@@ -100,7 +100,7 @@ bool SecondLevelBlock::Fill(const SpatialKeyDwordItem* items, uint32_t n, uint32
   header.start = items[0];
   header.end = items[count];
   header.count = count;
-  setHeader(header);
+  SetHeader(header);
   Residuals keys(items[0].key, keySlope_), addresses(items[0].address, addressSlope_);
   residuals_.clear();
   for (uint32_t i = 0; i < count; ++i)

@@ -32,10 +32,10 @@ class SecondLevelBlock {
   static uint64_t SizeOf(const uint8_t* header);
 
   uint32_t GetCount() const { return header_.count; }
-  size_t GetSize() const { return headerSize + packedSize(); }
+  size_t GetSize() const { return headerSize + PackedSize(); }
   // Where the record at a position begins; behind the last one, where that ends.
   uint32_t GetAddress(uint32_t position) const {
-    return position < header_.count ? addressAt(position) : header_.end.address;
+    return position < header_.count ? AddressAt(position) : header_.end.address;
   }
   bool UnPackItem(uint32_t position, SpatialKeyDwordItem& item) const;
   // The first position of [first, last) whose key is not below, or above, the key; else last.
@@ -65,23 +65,23 @@ class SecondLevelBlock {
     int32_t smallestKey = 0, smallestAddress = 0;
   };
 
-  size_t packedSize() const {
+  size_t PackedSize() const {
     return static_cast<size_t>(
         (uint64_t{header_.count} * (header_.keyBits + header_.addressBits) + 7) / 8);
   }
-  void setHeader(const Header& header);
-  uint32_t packed(uint32_t position, unsigned skipped, unsigned bits) const {
+  void SetHeader(const Header& header);
+  uint32_t Packed(uint32_t position, unsigned skipped, unsigned bits) const {
     const size_t start = size_t{position} * (header_.keyBits + header_.addressBits);
-    return BitStream::Field(packed_, packedSize(), start + skipped, bits);
+    return BitStream::Field(packed_, PackedSize(), start + skipped, bits);
   }
-  uint32_t keyAt(uint32_t position) const {
+  uint32_t KeyAt(uint32_t position) const {
     return header_.start.key + position * keySlope_ - static_cast<uint32_t>(header_.smallestKey) -
-           packed(position, 0, header_.keyBits);
+           Packed(position, 0, header_.keyBits);
   }
-  uint32_t addressAt(uint32_t position) const {
+  uint32_t AddressAt(uint32_t position) const {
     return header_.start.address + position * addressSlope_ -
            static_cast<uint32_t>(header_.smallestAddress) -
-           packed(position, header_.keyBits, header_.addressBits);
+           Packed(position, header_.keyBits, header_.addressBits);
   }
 
   Header header_;

@@ -73,7 +73,7 @@ uint32_t SpatialIndex::GetFeatAddress(InputStream& stream, uint32_t index) const
 uint32_t SpatialIndex::GetFeatAddress(InputStream& stream, uint32_t index, uint32_t& size) const {
   SpatialKeyDwordItem item;
   uint32_t end = 0;
-  if (!find(stream, index, item, end) || item.address > end || end > stream.GetFileSize()) return 0;
+  if (!Find(stream, index, item, end) || item.address > end || end > stream.GetFileSize()) return 0;
   size = end - item.address;
   return item.address;
 }
@@ -81,7 +81,7 @@ uint32_t SpatialIndex::GetFeatAddress(InputStream& stream, uint32_t index, uint3
 uint64_t SpatialIndex::GetFeatKey(InputStream& stream, uint32_t index) const {
   SpatialKeyDwordItem item;
   uint32_t end = 0;
-  return find(stream, index, item, end) ? widenKey(item.key) : ~uint64_t{0};
+  return Find(stream, index, item, end) ? WidenKey(item.key) : ~uint64_t{0};
 }
 
 // --- One level
@@ -99,14 +99,14 @@ std::unique_ptr<SpatialSearcher> SpatialIndexOneLevel::CreateSearcher(OrvikReade
 
 // Searches ask for places in rising order, mostly near each other.
 uint32_t SpatialIndexOneLevel::LowerBound(uint32_t first, uint64_t key) const {
-  return FirstWithNear(first, keys_.count, [&](uint32_t i) { return keys_.key(i) >= key; });
+  return FirstWithNear(first, keys_.count, [&](uint32_t i) { return keys_.KeyAt(i) >= key; });
 }
 
-bool SpatialIndexOneLevel::find(InputStream&, uint32_t index, SpatialKeyDwordItem& item,
+bool SpatialIndexOneLevel::Find(InputStream&, uint32_t index, SpatialKeyDwordItem& item,
                                 uint32_t& end) const {
   if (index >= keys_.count) return false;
-  item = {keys_.key(index), addressOf(index)};
-  end = addressOf(index + 1);
+  item = {keys_.KeyAt(index), AddressOf(index)};
+  end = AddressOf(index + 1);
   return true;
 }
 
@@ -128,7 +128,7 @@ uint32_t SpatialIndexTwoLevel::FindBlock(uint32_t key) const {
   return found == 0 ? 0 : found - 1;
 }
 
-size_t SpatialIndexTwoLevel::blockSize(InputStream& stream, uint32_t blockNumber) const {
+size_t SpatialIndexTwoLevel::BlockSize(InputStream& stream, uint32_t blockNumber) const {
   if (blockNumber >= body_.blockCount) return 0;
   const uint32_t offset = GetBlockOffset(blockNumber);
   uint64_t size;
@@ -146,7 +146,7 @@ size_t SpatialIndexTwoLevel::blockSize(InputStream& stream, uint32_t blockNumber
 
 size_t SpatialIndexTwoLevel::FillBlockBuf(InputStream& stream, uint32_t blockNumber,
                                           uint8_t* buffer) const {
-  const size_t size = blockSize(stream, blockNumber);
+  const size_t size = BlockSize(stream, blockNumber);
   if (size == 0) return 0;
   StreamCursor cursor(stream, GetBlockOffset(blockNumber));
   return cursor.copy(buffer, size) ? size : 0;
@@ -154,7 +154,7 @@ size_t SpatialIndexTwoLevel::FillBlockBuf(InputStream& stream, uint32_t blockNum
 
 bool SpatialIndexTwoLevel::GetBlock(InputStream& stream, uint32_t blockNumber,
                                     SecondLevelBlock& block) const {
-  const size_t size = blockSize(stream, blockNumber);
+  const size_t size = BlockSize(stream, blockNumber);
   if (size == 0) return false;
   if (stream.IsPersistent())
     return block.SetInBuffer(stream.ReadBuf(GetBlockOffset(blockNumber), size), size);
@@ -163,7 +163,7 @@ bool SpatialIndexTwoLevel::GetBlock(InputStream& stream, uint32_t blockNumber,
   return bytes && cursor.copy(bytes.get(), size) && block.SetInBuffer(std::move(bytes), size);
 }
 
-bool SpatialIndexTwoLevel::find(InputStream& stream, uint32_t index, SpatialKeyDwordItem& item,
+bool SpatialIndexTwoLevel::Find(InputStream& stream, uint32_t index, SpatialKeyDwordItem& item,
                                 uint32_t& end) const {
   SecondLevelBlock block;
   const uint32_t position = GetPosition(index);

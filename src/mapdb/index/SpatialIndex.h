@@ -43,7 +43,7 @@ class SpatialIndex {
   virtual const KeyLib::UsedKeys* GetUsedKeys() const { return nullptr; }
 
   static constexpr uint32_t keyOfNone = 0xFFFFFFFE;  // stored for a feature without a key
-  static uint64_t widenKey(uint32_t stored) {
+  static uint64_t WidenKey(uint32_t stored) {
     return stored == keyOfNone ? ~uint64_t{1} : stored == 0xFFFFFFFF ? ~uint64_t{0} : stored;
   }
 
@@ -51,7 +51,7 @@ class SpatialIndex {
   explicit SpatialIndex(const SpatialKeyGenerator& generator) : generator_(generator) {}
 
   // The item and the address where its record ends.
-  virtual bool find(InputStream& stream, uint32_t index, SpatialKeyDwordItem& item,
+  virtual bool Find(InputStream& stream, uint32_t index, SpatialKeyDwordItem& item,
                     uint32_t& end) const = 0;
 
  private:
@@ -81,10 +81,10 @@ class SpatialIndexOneLevel : public SpatialIndex {
   uint32_t LowerBound(uint32_t first, uint64_t key) const;
 
  protected:
-  bool find(InputStream&, uint32_t index, SpatialKeyDwordItem&, uint32_t& end) const override;
+  bool Find(InputStream&, uint32_t index, SpatialKeyDwordItem&, uint32_t& end) const override;
 
  private:
-  uint32_t addressOf(uint32_t index) const {  // the item behind the last feature has one too
+  uint32_t AddressOf(uint32_t index) const {  // the item behind the last feature has one too
     return LoadLittle<uint32_t>(&table_[index * size_t{8} + 4]);
   }
 
@@ -114,13 +114,13 @@ class SpatialIndexTwoLevel : public SpatialIndex {
   uint32_t GetFeatureCount() const { return body_.featureCount; }
 
   uint32_t GetBlockNumber(uint32_t index) const {
-    return static_cast<uint32_t>(uint64_t{index} >> positionBits());
+    return static_cast<uint32_t>(uint64_t{index} >> PositionBits());
   }
   uint32_t GetPosition(uint32_t index) const {
-    return static_cast<uint32_t>(index & ((uint64_t{1} << positionBits()) - 1));
+    return static_cast<uint32_t>(index & ((uint64_t{1} << PositionBits()) - 1));
   }
   uint32_t GetFeatIndex(uint32_t blockNumber, uint32_t position) const {
-    return static_cast<uint32_t>((uint64_t{blockNumber} << positionBits()) + position);
+    return static_cast<uint32_t>((uint64_t{blockNumber} << PositionBits()) + position);
   }
 
   uint32_t GetBlockKey(uint32_t blockNumber) const {  // of its first item
@@ -138,11 +138,11 @@ class SpatialIndexTwoLevel : public SpatialIndex {
   size_t FillBlockBuf(InputStream& stream, uint32_t blockNumber, uint8_t* buffer) const;
 
  protected:
-  bool find(InputStream&, uint32_t index, SpatialKeyDwordItem&, uint32_t& end) const override;
+  bool Find(InputStream&, uint32_t index, SpatialKeyDwordItem&, uint32_t& end) const override;
 
  private:
-  unsigned positionBits() const { return 32 - body_.blockBits; }
-  size_t blockSize(InputStream& stream, uint32_t blockNumber) const;  // 0 for a damaged one
+  unsigned PositionBits() const { return 32 - body_.blockBits; }
+  size_t BlockSize(InputStream& stream, uint32_t blockNumber) const;  // 0 for a damaged one
 
   Body body_;
   std::vector<uint8_t> table_;  // as stored

@@ -66,32 +66,32 @@ SpatialKeyGenerator::SpatialKeyGenerator(const Box& box, int32_t firstLevel, int
       ratio_(ratio),
       tree_(makeTree(box, referenceLatitude_, firstLevel, deepestLevel, marginFactor)) {}
 
-BinPoint SpatialKeyGenerator::toPlane(const PointLL& point) const {
+BinPoint SpatialKeyGenerator::ToPlane(const PointLL& point) const {
   const bool wraps = box_.ne.lon < box_.sw.lon && point.lon < box_.sw.lon;
   return {point.lon - box_.sw.lon + (wraps ? KeyLib::fullTurn : 0), point.lat};
 }
 
-int32_t SpatialKeyGenerator::toLongitude(int32_t x) const {
+int32_t SpatialKeyGenerator::ToLongitude(int32_t x) const {
   const int32_t lon = x + box_.sw.lon - (box_.ne.lon < box_.sw.lon ? KeyLib::fullTurn : 0);
   return lon < -BinPoint::maxX ? lon + KeyLib::fullTurn : lon;
 }
 
-void SpatialKeyGenerator::toCorners(const BinRectangle& cell, BinPoint& southWest,
+void SpatialKeyGenerator::ToCorners(const BinRectangle& cell, BinPoint& southWest,
                                     BinPoint& northEast) const {
-  southWest = BinPoint::FromLatLon(cell.min.y, toLongitude(cell.min.x));
-  northEast = BinPoint::FromLatLon(cell.max.y, toLongitude(cell.max.x));
+  southWest = BinPoint::FromLatLon(cell.min.y, ToLongitude(cell.min.x));
+  northEast = BinPoint::FromLatLon(cell.max.y, ToLongitude(cell.max.x));
   if (northEast.x == -BinPoint::maxX) northEast.x = BinPoint::maxX;
 }
 
 Key SpatialKeyGenerator::IndexKey(const BinPoint& point) const {
   const PointLL place(point);
-  return box_.Contains(place) ? tree_.KeyForObject(toPlane(place)) : noKey;
+  return box_.Contains(place) ? tree_.KeyForObject(ToPlane(place)) : noKey;
 }
 
 Key SpatialKeyGenerator::IndexKey(const BinRectangle& box) const {
   const Box places{PointLL(box.min), PointLL(box.max)};
   if (!box_.Contains(places)) return noKey;
-  return tree_.KeyForObject(BinRectangle(toPlane(places.sw), toPlane(places.ne)));
+  return tree_.KeyForObject(BinRectangle(ToPlane(places.sw), ToPlane(places.ne)));
 }
 
 void SpatialKeyGenerator::IndexKey(const BinPolyline& line, std::vector<PartialPolyline>& pieces,
@@ -119,7 +119,7 @@ bool SpatialKeyGenerator::IndexKey(const BinPolygon& polygon, std::vector<Partia
   for (uint32_t i = 0; i < polygon.ends.back(); ++i) {
     const PointLL place(polygon.points[i]);
     if (!box_.Contains(place)) return false;
-    points.push_back(toPlane(place));
+    points.push_back(ToPlane(place));
   }
   // An area lies on one side of the 180th meridian, so a cell across it ends there.
   const bool isBeyond = box_.ne.lon < box_.sw.lon && polygon.points[0].x < box_.sw.lon;
@@ -129,7 +129,7 @@ bool SpatialKeyGenerator::IndexKey(const BinPolygon& polygon, std::vector<Partia
     part.key = cell.key;
     part.wholeRings = std::move(cell.wholeRings);
     part.pairs = std::move(cell.pairs);
-    toCorners(cell.box, part.southWest, part.northEast);
+    ToCorners(cell.box, part.southWest, part.northEast);
     if (part.southWest.x > part.northEast.x)
       (isBeyond ? part.southWest.x : part.northEast.x) =
           isBeyond ? -BinPoint::maxX : BinPoint::maxX;
@@ -139,13 +139,13 @@ bool SpatialKeyGenerator::IndexKey(const BinPolygon& polygon, std::vector<Partia
 
 void SpatialKeyGenerator::QueryKeys(const PointLL& point, std::vector<SpatialKeyRange>& ranges,
                                     const KeyLib::UsedKeys* used) const {
-  if (box_.Contains(point)) tree_.KeysForQuery(toPlane(point), ratio_, used, ranges);
+  if (box_.Contains(point)) tree_.KeysForQuery(ToPlane(point), ratio_, used, ranges);
 }
 
 void SpatialKeyGenerator::QueryKeys(const Box& box, std::vector<SpatialKeyRange>& ranges,
                                     const KeyLib::UsedKeys* used) const {
   if (box_.Contains(box))
-    tree_.KeysForQuery(BinRectangle(toPlane(box.sw), toPlane(box.ne)), ratio_, used, ranges);
+    tree_.KeysForQuery(BinRectangle(ToPlane(box.sw), ToPlane(box.ne)), ratio_, used, ranges);
 }
 
 void SpatialKeyGenerator::QueryKeys(const BinRectangle& box, std::vector<SpatialKeyRange>& ranges,
@@ -163,7 +163,7 @@ void SpatialKeyGenerator::QueryKeys(const BinBandHull& hull, std::vector<Spatial
   double farthest = 0;
   for (const BinPoint& point : hull.points) {
     farthest = std::max(farthest, std::abs(static_cast<double>(point.y)));
-    band.points.push_back(toPlane(PointLL(BinPoint::FromLatLon(point.y, point.x))));
+    band.points.push_back(ToPlane(PointLL(BinPoint::FromLatLon(point.y, point.x))));
   }
   band.halfHeight = clampWidth(latitudeMargin(hull.width));
   band.halfWidth = clampWidth(longitudeMargin(hull.width, farthest));
@@ -180,14 +180,14 @@ Key SpatialKeyGenerator::NextNearestKey(const BinPoint& point,
                                         uint64_t& distance) const {
   const PointLL onEarth(std::clamp(point.y, -BinPoint::maxY, BinPoint::maxY),
                         std::clamp(point.x, -BinPoint::maxX, BinPoint::maxX));
-  return KeyLib::FindNearestKey(tree_, toPlane(onEarth), used, distance);
+  return KeyLib::FindNearestKey(tree_, ToPlane(onEarth), used, distance);
 }
 
 bool SpatialKeyGenerator::QueryQuadcell(Key key, BinPoint& southWest, BinPoint& northEast,
                                         unsigned& level, bool exact, int depth) const {
   KeyLib::Cell cell;
   if (!tree_.FindCell(key & 0xFFFFFFFF, depth, cell)) return false;
-  toCorners(exact ? cell.box : cell.loose(), southWest, northEast);
+  ToCorners(exact ? cell.box : cell.loose(), southWest, northEast);
   level = static_cast<unsigned>(cell.level);
   return true;
 }

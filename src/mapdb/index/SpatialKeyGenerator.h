@@ -81,9 +81,9 @@ class SpatialKeyGenerator {
                      bool exact, int depth) const;
 
  private:
-  BinPoint toPlane(const KeyLib::PointLL& point) const;
-  int32_t toLongitude(int32_t x) const;
-  void toCorners(const BinRectangle& cell, BinPoint& southWest, BinPoint& northEast) const;
+  BinPoint ToPlane(const KeyLib::PointLL& point) const;
+  int32_t ToLongitude(int32_t x) const;
+  void ToCorners(const BinRectangle& cell, BinPoint& southWest, BinPoint& northEast) const;
 
   KeyLib::Box box_;
   int32_t referenceLatitude_ = 0;

@@ -29,7 +29,7 @@ class ByteValue : public AttrValueOf<Value, Family> {
     number_ = static_cast<uint8_t>(ReadPlombInt({text, length}));
     return true;
   }
-  bool ToPlomb(OutputStream* out) override { return this->writeText(out, std::to_string(number_)); }
+  bool ToPlomb(OutputStream* out) override { return this->WriteText(out, std::to_string(number_)); }
 
  protected:
   uint8_t number_ = 0;
@@ -54,7 +54,7 @@ class ZeroEndedText : public AttrValueOf<Value, Family> {
     text_.assign(text, length);
     return true;
   }
-  bool ToPlomb(OutputStream* out) override { return this->writeText(out, text_); }
+  bool ToPlomb(OutputStream* out) override { return this->WriteText(out, text_); }
 
  protected:
   std::string text_;

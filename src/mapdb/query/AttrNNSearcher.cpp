@@ -42,22 +42,22 @@ uint32_t AttrNNSearcher::Next() {
         bound_ = noDistance;
         break;
       }
-      explore(key);
+      Explore(key);
     }
     if (results_.empty()) return noFeatIndex;
     const PQNode nearest = results_.top();
     results_.pop();
     // Only now, since most features that are measured are never asked for.
     Relevance relevance;
-    if (param_.useFilter && !isRelevant({featSetId_, nearest.index}, relevance)) continue;
+    if (param_.useFilter && !IsRelevant({featSetId_, nearest.index}, relevance)) continue;
     result_.distance = static_cast<double>(nearest.distance);
     result_.relevance = relevance;
-    return found(nearest.index);
+    return Found(nearest.index);
   }
 }
 
 // The unexplored keys around an unexplored one.
-SpatialKeyRange AttrNNSearcher::gapAround(uint64_t key) const {
+SpatialKeyRange AttrNNSearcher::GapAround(uint64_t key) const {
   const auto above =
       std::partition_point(explored_.begin(), explored_.end(),
                            [key](const SpatialKeyRange& range) { return range.last < key; });
@@ -68,12 +68,12 @@ SpatialKeyRange AttrNNSearcher::gapAround(uint64_t key) const {
 // Measures features in the order of their keys' distance from the cell's key: those of the cell
 // itself come first, and what lies near on the curve mostly lies near on the ground. It stops
 // behind a cell once it has found enough, or one too far away; all keys passed are explored.
-void AttrNNSearcher::explore(uint64_t cellKey) {
-  SpatialKeyRange gap = gapAround(cellKey);
+void AttrNNSearcher::Explore(uint64_t cellKey) {
+  SpatialKeyRange gap = GapAround(cellKey);
   SearchQueue queue;
   for (const uint32_t attributeKey : keys_) {
     const uint32_t firstLevelIndex = attributes_.Find(attributeKey);
-    if (firstLevelIndex != AttributeIndex::notFound) seed(firstLevelIndex, gap, cellKey, queue);
+    if (firstLevelIndex != AttributeIndex::notFound) Seed(firstLevelIndex, gap, cellKey, queue);
   }
   uint32_t added = 0;
   bool enough = false;
@@ -83,12 +83,12 @@ void AttrNNSearcher::explore(uint64_t cellKey) {
     queue.pop();
     last = node.key;
     bool more = true;
-    for (; more && node.key == last; more = step(node)) {
-      const Measured result = measure(node.feature);
+    for (; more && node.key == last; more = Step(node)) {
+      const Measured result = Measure(node.feature);
       if (result == Measured::Added) ++added;
       if (result == Measured::TooFar || added >= param_.perRoundCount) enough = true;
     }
-    if (more) push(node, gap, cellKey, queue);
+    if (more) Push(node, gap, cellKey, queue);
   }
   for (; !queue.empty(); queue.pop()) {
     const SearchPQNode& left = queue.top();
@@ -102,42 +102,42 @@ void AttrNNSearcher::explore(uint64_t cellKey) {
 }
 
 // Starts on both sides of the cell's key.
-void AttrNNSearcher::seed(uint32_t firstLevelIndex, const SpatialKeyRange& gap, uint64_t cellKey,
+void AttrNNSearcher::Seed(uint32_t firstLevelIndex, const SpatialKeyRange& gap, uint64_t cellKey,
                           SearchQueue& queue) const {
-  const AttrIndex2ndLvBlock* const second = secondLevel(firstLevelIndex);
+  const AttrIndex2ndLvBlock* const second = SecondLevel(firstLevelIndex);
   if (!second) return;
   SearchPQNode node;
   node.firstLevelIndex = firstLevelIndex;
   node.secondLevelIndex = second->FirstReaching(static_cast<uint32_t>(cellKey));
   if (node.secondLevelIndex < second->GetCount()) {
-    const AttrIndex3rdLvBlock* const block = thirdLevel(firstLevelIndex, node.secondLevelIndex);
+    const AttrIndex3rdLvBlock* const block = ThirdLevel(firstLevelIndex, node.secondLevelIndex);
     if (!block) return;
     node.element = block->lower_bound(0, block->GetElemNumber(), cellKey, *reader_, featSetId_);
-    if (load(node)) push(node, gap, cellKey, queue);
+    if (Load(node)) Push(node, gap, cellKey, queue);
   }
   node.forward = false;
-  if (step(node)) push(node, gap, cellKey, queue);
+  if (Step(node)) Push(node, gap, cellKey, queue);
 }
 
-void AttrNNSearcher::push(SearchPQNode node, const SpatialKeyRange& gap, uint64_t cellKey,
+void AttrNNSearcher::Push(SearchPQNode node, const SpatialKeyRange& gap, uint64_t cellKey,
                           SearchQueue& queue) {
   if (node.key < gap.first || node.key > gap.last) return;
   node.priority = node.key > cellKey ? node.key - cellKey : cellKey - node.key;
   queue.push(node);
 }
 
-bool AttrNNSearcher::load(SearchPQNode& node) const {
-  const AttrIndex3rdLvBlock* const block = thirdLevel(node.firstLevelIndex, node.secondLevelIndex);
+bool AttrNNSearcher::Load(SearchPQNode& node) const {
+  const AttrIndex3rdLvBlock* const block = ThirdLevel(node.firstLevelIndex, node.secondLevelIndex);
   if (!block || node.element >= block->GetElemNumber()) return false;
   node.feature = block->GetFeatIndex(node.element);
   node.key = reader_->GetFeatKey({featSetId_, node.feature});
   return true;
 }
 
-bool AttrNNSearcher::step(SearchPQNode& node) const {
+bool AttrNNSearcher::Step(SearchPQNode& node) const {
   if (node.forward) {
     ++node.element;
-    if (load(node)) return true;
+    if (Load(node)) return true;
     ++node.secondLevelIndex;
     node.element = 0;
   } else if (node.element > 0) {
@@ -145,22 +145,22 @@ bool AttrNNSearcher::step(SearchPQNode& node) const {
   } else {
     if (node.secondLevelIndex == 0) return false;
     const AttrIndex3rdLvBlock* const block =
-        thirdLevel(node.firstLevelIndex, --node.secondLevelIndex);
+        ThirdLevel(node.firstLevelIndex, --node.secondLevelIndex);
     if (!block) return false;
     node.element = block->GetElemNumber() - 1;
   }
-  return load(node);
+  return Load(node);
 }
 
-AttrNNSearcher::Measured AttrNNSearcher::measure(uint32_t featureIndex) {
+AttrNNSearcher::Measured AttrNNSearcher::Measure(uint32_t featureIndex) {
   if (!measured_.insert(featureIndex).second) return Measured::Known;
-  const uint64_t distance = distanceTo({featSetId_, featureIndex});
+  const uint64_t distance = DistanceTo({featSetId_, featureIndex});
   if (distance > param_.maxDistance) return Measured::TooFar;
   results_.push({distance, featureIndex});
   return Measured::Added;
 }
 
-uint64_t AttrNNSearcher::distanceTo(const FeatureId& id) {
+uint64_t AttrNNSearcher::DistanceTo(const FeatureId& id) {
   if (pointAttrId_ == noAttrId) return noDistance;
   AttrPoint* const place = asPoint_(reader_->GetFeatureAttribute(id, pointAttrId_));
   if (!place) return noDistance;
@@ -168,7 +168,7 @@ uint64_t AttrNNSearcher::distanceTo(const FeatureId& id) {
   return static_cast<uint64_t>(BinSegment(param_.point, point).EarthDist());
 }
 
-bool AttrNNSearcher::isRelevant(const FeatureId& id, Relevance& relevance) {
+bool AttrNNSearcher::IsRelevant(const FeatureId& id, Relevance& relevance) {
   AttrBrandName* const name = asName_(reader_->GetFeatureAttribute(id, attrId_));
   return relevance_.Calc(relevance, name, param_.minScore) && relevance.level != Relevance::None;
 }

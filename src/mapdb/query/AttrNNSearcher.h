@@ -52,20 +52,20 @@ class AttrNNSearcher : public AttrSearcher {
   };
   using SearchQueue = std::priority_queue<SearchPQNode>;
 
-  void explore(uint64_t cellKey);
-  void seed(uint32_t firstLevelIndex, const SpatialKeyRange& gap, uint64_t cellKey,
+  void Explore(uint64_t cellKey);
+  void Seed(uint32_t firstLevelIndex, const SpatialKeyRange& gap, uint64_t cellKey,
             SearchQueue& queue) const;
-  static void push(SearchPQNode node, const SpatialKeyRange& gap, uint64_t cellKey,
+  static void Push(SearchPQNode node, const SpatialKeyRange& gap, uint64_t cellKey,
                    SearchQueue& queue);
   // Look the node's feature up, there and one element on; false when there is none.
-  bool load(SearchPQNode& node) const;
-  bool step(SearchPQNode& node) const;
+  bool Load(SearchPQNode& node) const;
+  bool Step(SearchPQNode& node) const;
 
   enum class Measured { Added, Known, TooFar };
-  Measured measure(uint32_t featureIndex);
-  uint64_t distanceTo(const FeatureId& id);
-  bool isRelevant(const FeatureId& id, Relevance& relevance);
-  SpatialKeyRange gapAround(uint64_t key) const;
+  Measured Measure(uint32_t featureIndex);
+  uint64_t DistanceTo(const FeatureId& id);
+  bool IsRelevant(const FeatureId& id, Relevance& relevance);
+  SpatialKeyRange GapAround(uint64_t key) const;
 
   uint32_t attrId_ = noAttrId;
   uint32_t pointAttrId_ = noAttrId;  // none: the type has no distance

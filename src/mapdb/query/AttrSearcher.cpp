@@ -27,18 +27,18 @@ void AttrSearcher::Reset() {
   interval_ = intervalEnd_ = element_ = elementEnd_ = 0;
 }
 
-AttrIndex2ndLvBlock* AttrSearcher::secondLevel(uint32_t firstLevelIndex) const {
+AttrIndex2ndLvBlock* AttrSearcher::SecondLevel(uint32_t firstLevelIndex) const {
   return reader_->Get2ndLvAttrIndexBlock(featSetId_, attributes_.GetAttrNumber(), firstLevelIndex);
 }
 
-AttrIndex3rdLvBlock* AttrSearcher::thirdLevel(uint32_t firstLevelIndex,
+AttrIndex3rdLvBlock* AttrSearcher::ThirdLevel(uint32_t firstLevelIndex,
                                               uint32_t secondLevelIndex) const {
   return reader_->Get3rdLvAttrIndexBlock(featSetId_, attributes_.GetAttrNumber(), firstLevelIndex,
                                          secondLevelIndex);
 }
 
 // Each of these steps goes on in its own loop, and where that ends in the one around it.
-bool AttrSearcher::nextKey() {
+bool AttrSearcher::NextKey() {
   while (nextKey_ < keys_.size()) {
     firstLevelIndex_ = attributes_.Find(keys_[nextKey_++]);
     nextRange_ = 0;
@@ -48,10 +48,10 @@ bool AttrSearcher::nextKey() {
   return false;
 }
 
-bool AttrSearcher::nextRange() {
-  while (firstLevelIndex_ != AttributeIndex::notFound || nextKey()) {
+bool AttrSearcher::NextRange() {
+  while (firstLevelIndex_ != AttributeIndex::notFound || NextKey()) {
     const AttrIndex2ndLvBlock* const block =
-        nextRange_ < ranges_.size() ? secondLevel(firstLevelIndex_) : nullptr;
+        nextRange_ < ranges_.size() ? SecondLevel(firstLevelIndex_) : nullptr;
     while (block && nextRange_ < ranges_.size()) {
       low_ = ranges_[nextRange_].first;
       high_ = ranges_[nextRange_].last;
@@ -75,15 +75,15 @@ bool AttrSearcher::nextRange() {
   return false;
 }
 
-bool AttrSearcher::nextInterval() {
-  while (interval_ < intervalEnd_ || nextRange()) {
-    const AttrIndex2ndLvBlock* const second = secondLevel(firstLevelIndex_);
+bool AttrSearcher::NextInterval() {
+  while (interval_ < intervalEnd_ || NextRange()) {
+    const AttrIndex2ndLvBlock* const second = SecondLevel(firstLevelIndex_);
     if (!second || interval_ >= second->GetCount()) {
       interval_ = intervalEnd_;
       continue;
     }
     const AttrIndex2ndLvBlock::Item item = second->GetItem(interval_);
-    const AttrIndex3rdLvBlock* const block = thirdLevel(firstLevelIndex_, interval_++);
+    const AttrIndex3rdLvBlock* const block = ThirdLevel(firstLevelIndex_, interval_++);
     if (!block) continue;
     element_ = 0;
     elementEnd_ = block->GetElemNumber();
@@ -97,9 +97,9 @@ bool AttrSearcher::nextInterval() {
 }
 
 // Other reads may take the block away, so a run of its elements is decoded at once.
-bool AttrSearcher::fill() {
-  while (element_ < elementEnd_ || nextInterval()) {
-    const AttrIndex3rdLvBlock* const block = thirdLevel(firstLevelIndex_, interval_ - 1);
+bool AttrSearcher::Fill() {
+  while (element_ < elementEnd_ || NextInterval()) {
+    const AttrIndex3rdLvBlock* const block = ThirdLevel(firstLevelIndex_, interval_ - 1);
     if (!block) {
       element_ = elementEnd_;
       continue;
@@ -113,7 +113,7 @@ bool AttrSearcher::fill() {
 }
 
 uint32_t AttrSearcher::Next() {
-  return found(next_ != end_ || fill() ? features_[next_++] : noFeatIndex);
+  return Found(next_ != end_ || Fill() ? features_[next_++] : noFeatIndex);
 }
 
 uint32_t AttrSearcher::NextScanAll() {

@@ -25,8 +25,8 @@ class AttrSearcher : public SpatialSearcher {
   int32_t GetCurrentAttrKey(uint32_t& key) const override;
 
  protected:
-  AttrIndex2ndLvBlock* secondLevel(uint32_t firstLevelIndex) const;
-  AttrIndex3rdLvBlock* thirdLevel(uint32_t firstLevelIndex, uint32_t secondLevelIndex) const;
+  AttrIndex2ndLvBlock* SecondLevel(uint32_t firstLevelIndex) const;
+  AttrIndex3rdLvBlock* ThirdLevel(uint32_t firstLevelIndex, uint32_t secondLevelIndex) const;
 
   const AttributeIndex& attributes_;
   OrvikReaderImpl* const reader_;
@@ -34,10 +34,10 @@ class AttrSearcher : public SpatialSearcher {
   AttrKeys keys_;  // of the pattern
 
  private:
-  bool nextKey();
-  bool nextRange();
-  bool nextInterval();
-  bool fill();
+  bool NextKey();
+  bool NextRange();
+  bool NextInterval();
+  bool Fill();
 
   // The walk, from the outer to the inner loop.
   size_t nextKey_ = 0;

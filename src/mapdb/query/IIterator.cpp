@@ -29,33 +29,33 @@ bool IIterator::Next(FeatureId& id, bool exact) {
   return scanAll_ ? NextScanAll(id) : NextScan(id, exact);
 }
 
-bool IIterator::NextScanAll(FeatureId& id) { return nextOfAll(id); }
+bool IIterator::NextScanAll(FeatureId& id) { return NextOfAll(id); }
 
 bool IIterator::NextScan(FeatureId& id, bool exact) {
-  while (nextCandidate(id))
-    if (!exact || matches(id)) return true;
+  while (NextCandidate(id))
+    if (!exact || Matches(id)) return true;
   return false;
 }
 
-bool IIterator::candidate(uint32_t index, FeatureId& id) const {
+bool IIterator::Candidate(uint32_t index, FeatureId& id) const {
   if (index == noFeatIndex) return false;
   id = {featSet_->GetId(), index};
   return true;
 }
 
-bool IIterator::nextOfAll(FeatureId& id) {
-  return searcher_ && candidate(searcher_->NextScanAll(), id);
+bool IIterator::NextOfAll(FeatureId& id) {
+  return searcher_ && Candidate(searcher_->NextScanAll(), id);
 }
 
-bool IIterator::nextCandidate(FeatureId& id) {
-  return searcher_ && candidate(searcher_->Next(), id);
+bool IIterator::NextCandidate(FeatureId& id) {
+  return searcher_ && Candidate(searcher_->Next(), id);
 }
 
-uint32_t IIterator::attrId(const char* name) const {
+uint32_t IIterator::AttrId(const char* name) const {
   return reader_->GetAttrId(reader_->GetFeatType({featSet_->GetId(), 0}), name);
 }
 
-void IIterator::makeValue(uint32_t attr, AttrValuePtr& value) const {
+void IIterator::MakeValue(uint32_t attr, AttrValuePtr& value) const {
   const AttrImplBase* const codec =
       featSet_->GetCodec(static_cast<uint32_t>(featSet_->GetAttrNumber(attr)));
   if (!codec)
@@ -65,35 +65,35 @@ void IIterator::makeValue(uint32_t attr, AttrValuePtr& value) const {
 }
 
 void IteratorPoint::Initialize() {
-  shapePoint_ = attrId(PlombSymbol::SHAPE_POINT);
+  shapePoint_ = AttrId(PlombSymbol::SHAPE_POINT);
   asPoint_.forget();
 }
 
 bool IteratorPoint::GetShapePoint(const FeatureId& id, BinPoint& point) {
-  AttrPoint* const value = asPoint_(reader().GetFeatureAttribute(id, shapePoint_));
+  AttrPoint* const value = asPoint_(Reader().GetFeatureAttribute(id, shapePoint_));
   if (value) point = BinPoint::FromLatLon(value->GetLatitude(), value->GetLongitude());
   return value;
 }
 
-bool IteratorPoint::matches(const FeatureId& id) {
+bool IteratorPoint::Matches(const FeatureId& id) {
   BinPoint point;
-  return GetShapePoint(id, point) && rectangle().Contains(point);
+  return GetShapePoint(id, point) && Rectangle().Contains(point);
 }
 
 void IteratorBoundingBox::Initialize() {
-  boundingBox_ = attrId(PlombSymbol::BOUNDING_BOX);
+  boundingBox_ = AttrId(PlombSymbol::BOUNDING_BOX);
   asBox_.forget();
 }
 
 bool IteratorBoundingBox::GetBinRect(const FeatureId& id, BinRectangle& box) {
-  AttrBoundingBox* const value = asBox_(reader().GetFeatureAttribute(id, boundingBox_));
+  AttrBoundingBox* const value = asBox_(Reader().GetFeatureAttribute(id, boundingBox_));
   if (value) box = *value->GetBoundingBox();
   return value;
 }
 
-bool IteratorBoundingBox::matches(const FeatureId& id) {
+bool IteratorBoundingBox::Matches(const FeatureId& id) {
   BinRectangle box;
-  return GetBinRect(id, box) && rectangle().GetRelationship(box) != BinRectangle::Disjoint;
+  return GetBinRect(id, box) && Rectangle().GetRelationship(box) != BinRectangle::Disjoint;
 }
 
 }  // namespace Qz::MapDb

@@ -54,22 +54,22 @@ class IIterator {
   virtual void Initialize() {}  // after a bind: looks up what it reads of the features
   virtual bool NextScanAll(FeatureId& id);
   virtual bool NextScan(FeatureId& id, bool exact);
-  virtual bool matches(const FeatureId&) { return false; }  // the exact test of a candidate
+  virtual bool Matches(const FeatureId&) { return false; }  // the exact test of a candidate
 
   // The searcher's next candidate, anywhere or in the query's area; false at the end.
-  bool nextOfAll(FeatureId& id);
-  bool nextCandidate(FeatureId& id);
-  uint32_t attrId(const char* name) const;
+  bool NextOfAll(FeatureId& id);
+  bool NextCandidate(FeatureId& id);
+  uint32_t AttrId(const char* name) const;
   // Makes the iterator's own value object of an attribute, unless it has the right one.
-  void makeValue(uint32_t attr, AttrValuePtr& value) const;
+  void MakeValue(uint32_t attr, AttrValuePtr& value) const;
 
-  OrvikReaderImpl& reader() const { return *reader_; }
-  const FeatSetBase& featSet() const { return *featSet_; }
-  const BinRectangle& rectangle() const { return rectangle_; }
-  bool skipsPartial() const { return skipPartial_; }
+  OrvikReaderImpl& Reader() const { return *reader_; }
+  const FeatSetBase& FeatSet() const { return *featSet_; }
+  const BinRectangle& Rectangle() const { return rectangle_; }
+  bool SkipsPartial() const { return skipPartial_; }
 
  private:
-  bool candidate(uint32_t index, FeatureId& id) const;
+  bool Candidate(uint32_t index, FeatureId& id) const;
 
   const Kind kind_;
   bool scanAll_ = true;
@@ -87,7 +87,7 @@ class IteratorPoint : public IIterator {
 
  private:
   void Initialize() override;
-  bool matches(const FeatureId& id) override;
+  bool Matches(const FeatureId& id) override;
 
   uint32_t shapePoint_ = 0;  // attribute id
   AttrCast<AttrPoint> asPoint_;
@@ -100,7 +100,7 @@ class IteratorBoundingBox : public IIterator {
 
  private:
   void Initialize() override;
-  bool matches(const FeatureId& id) override;
+  bool Matches(const FeatureId& id) override;
 
   uint32_t boundingBox_ = 0;  // attribute id
   AttrCast<AttrBoundingBox> asBox_;

@@ -15,11 +15,11 @@ const BinRectangle world(-BinPoint::maxX, -BinPoint::maxY, BinPoint::maxX, BinPo
 }
 
 void IteratorPolygon::Initialize() {
-  shapeRing_ = attrId(PlombSymbol::SHAPE_RING);
-  partialPolygon_ = attrId(OrvikSymbol::PARTIAL_POLYGON);
-  if (featSet().GetAttrNumber(partialPolygon_) < 0) partialPolygon_ = noAttrId;
+  shapeRing_ = AttrId(PlombSymbol::SHAPE_RING);
+  partialPolygon_ = AttrId(OrvikSymbol::PARTIAL_POLYGON);
+  if (FeatSet().GetAttrNumber(partialPolygon_) < 0) partialPolygon_ = noAttrId;
   asPart_.forget();
-  makeValue(shapeRing_, value_);
+  MakeValue(shapeRing_, value_);
   polygon_ = dynamic_cast<AttrPolygon*>(value_.get());
   decoded_ = {};
 }
@@ -31,24 +31,24 @@ void IteratorPolygon::Reset() {
   cursor_ = reported_ = 0;
   merging_ = false;
   decoded_ = {};
-  setCurrent({}, nullptr);
+  SetCurrent({}, nullptr);
 }
 
-void IteratorPolygon::setCurrent(const FeatureId& id, const Merged* merged) {
+void IteratorPolygon::SetCurrent(const FeatureId& id, const Merged* merged) {
   current_ = id;
   currentMerged_ = merged;
 }
 
-FeatureId IteratorPolygon::whole(uint32_t reference) const {
-  return {featSet().GetId(), reference};
+FeatureId IteratorPolygon::Whole(uint32_t reference) const {
+  return {FeatSet().GetId(), reference};
 }
 
-bool IteratorPolygon::isPartial(const FeatureId& id) {
-  return partialPolygon_ != noAttrId && reader().IsAttrExist(id, partialPolygon_);
+bool IteratorPolygon::IsPartial(const FeatureId& id) {
+  return partialPolygon_ != noAttrId && Reader().IsAttrExist(id, partialPolygon_);
 }
 
-bool IteratorPolygon::readPart(const FeatureId& id, PolygonPart& part) {
-  AttrPartialPolygon* const value = asPart_(reader().GetFeatureAttribute(id, partialPolygon_));
+bool IteratorPolygon::ReadPart(const FeatureId& id, PolygonPart& part) {
+  AttrPartialPolygon* const value = asPart_(Reader().GetFeatureAttribute(id, partialPolygon_));
   if (!value) return false;
   part.reference = value->GetReferenceId();
   part.cellType = value->GetQuadCellType();
@@ -62,14 +62,15 @@ bool IteratorPolygon::readPart(const FeatureId& id, PolygonPart& part) {
   return pairs || pairCount == 0;
 }
 
-AttrPolygon* IteratorPolygon::polygon(const FeatureId& id, const BinRectangle& box, Rings& rings) {
+AttrPolygon* IteratorPolygon::ReadPolygon(const FeatureId& id, const BinRectangle& box,
+                                          Rings& rings) {
   if (!polygon_) return nullptr;
   if (decoded_ != id) {
     decoded_ = {};
     // The check stays armed until a decode: only features with the attribute may arm it.
-    if (!reader().IsAttrExist(id, shapeRing_)) return nullptr;
+    if (!Reader().IsAttrExist(id, shapeRing_)) return nullptr;
     polygon_->PreCheck(box);
-    if (reader().Decode(id, shapeRing_, polygon_) <= 0) return nullptr;
+    if (Reader().Decode(id, shapeRing_, polygon_) <= 0) return nullptr;
     decoded_ = id;
   }
   // The simplest encoding has no check of its own.
@@ -80,28 +81,28 @@ AttrPolygon* IteratorPolygon::polygon(const FeatureId& id, const BinRectangle& b
 
 bool IteratorPolygon::NextScanAll(FeatureId& id) {
   do {
-    if (!nextOfAll(id)) return false;
-  } while (skipsPartial() && isPartial(id));
-  setCurrent(id, nullptr);
+    if (!NextOfAll(id)) return false;
+  } while (SkipsPartial() && IsPartial(id));
+  SetCurrent(id, nullptr);
   return true;
 }
 
 bool IteratorPolygon::NextScan(FeatureId& id, bool exact) {
-  while (!merging_ && nextCandidate(id)) {
-    if (isPartial(id)) {
+  while (!merging_ && NextCandidate(id)) {
+    if (IsPartial(id)) {
       PolygonPart part;
-      if (readPart(id, part)) parts_.push_back(std::move(part));
+      if (ReadPart(id, part)) parts_.push_back(std::move(part));
       continue;
     }
     Rings rings;
-    if (exact && !polygon(id, rectangle(), rings)) continue;
-    setCurrent(id, nullptr);
+    if (exact && !ReadPolygon(id, Rectangle(), rings)) continue;
+    SetCurrent(id, nullptr);
     return true;
   }
-  return nextMerged(id);
+  return NextMerged(id);
 }
 
-bool IteratorPolygon::nextMerged(FeatureId& id) {
+bool IteratorPolygon::NextMerged(FeatureId& id) {
   if (!merging_)
     std::stable_sort(parts_.begin(), parts_.end(), [](const PolygonPart& a, const PolygonPart& b) {
       return a.reference < b.reference;
@@ -111,17 +112,18 @@ bool IteratorPolygon::nextMerged(FeatureId& id) {
     const size_t first = cursor_;
     PolygonPart joined = parts_[cursor_++];
     while (cursor_ < parts_.size() && joined.Group(parts_[cursor_])) ++cursor_;
-    id = whole(joined.reference);
+    id = Whole(joined.reference);
     if (joined.pairs.empty() && joined.holes.empty() &&
         joined.cellType == AttrPartialPolygon::Full) {
       merged_.push_back({std::move(joined), 0, 0});
       continue;
     }
     Rings rings;
-    if (!polygon(id, rectangle(), rings) || !joined.ConnectEntryExitPairs(rings.ends, rings.count))
+    if (!ReadPolygon(id, Rectangle(), rings) ||
+        !joined.ConnectEntryExitPairs(rings.ends, rings.count))
       continue;
     if (!joined.partial) {
-      setCurrent(id, nullptr);
+      SetCurrent(id, nullptr);
       return true;
     }
     merged_.push_back({std::move(joined), rawParts_.size(), cursor_ - first});
@@ -130,24 +132,24 @@ bool IteratorPolygon::nextMerged(FeatureId& id) {
   }
   if (reported_ == merged_.size()) return false;
   const Merged& next = merged_[reported_++];
-  id = whole(next.whole.reference);
-  setCurrent(id, &next);
+  id = Whole(next.whole.reference);
+  SetCurrent(id, &next);
   return true;
 }
 
 bool IteratorPolygon::NextContain(const BinPoint& point, FeatureId& id) {
-  while (nextCandidate(id)) {
-    if (isPartial(id)) {
+  while (NextCandidate(id)) {
+    if (IsPartial(id)) {
       PolygonPart part;
-      if (!readPart(id, part) || !part.cell.Contains(point)) continue;
-      id = whole(part.reference);
+      if (!ReadPart(id, part) || !part.cell.Contains(point)) continue;
+      id = Whole(part.reference);
       if (part.cellType == AttrPartialPolygon::Full ||
-          (clipPart(part, part.cell) > 0 && areaContains(point.x, point.y)))
+          (ClipPart(part, part.cell) > 0 && AreaContains(point.x, point.y)))
         return true;
       continue;
     }
     Rings rings;
-    AttrPolygon* const area = polygon(id, world, rings);
+    AttrPolygon* const area = ReadPolygon(id, world, rings);
     if (!area) continue;
     bool inside = true;
     for (uint32_t i = 0; inside && i < rings.count; ++i) {
@@ -162,39 +164,39 @@ bool IteratorPolygon::NextContain(const BinPoint& point, FeatureId& id) {
 }
 
 uint32_t IteratorPolygon::GetFeaturePoints(const BinRing*& rings, bool clip) {
-  const uint32_t count = clip ? clippedRings() : wholeRings();
+  const uint32_t count = clip ? ClippedRings() : WholeRings();
   rings = rings_.data();
   return count;
 }
 
-uint32_t IteratorPolygon::wholeRings() {
+uint32_t IteratorPolygon::WholeRings() {
   Rings rings;
-  AttrPolygon* const area = polygon(current_, world, rings);
-  return area ? useOwnRings(*area, rings) : 0;
+  AttrPolygon* const area = ReadPolygon(current_, world, rings);
+  return area ? UseOwnRings(*area, rings) : 0;
 }
 
-uint32_t IteratorPolygon::clippedRings() {
-  return currentMerged_ ? clipMerged(*currentMerged_) : clipWhole();
+uint32_t IteratorPolygon::ClippedRings() {
+  return currentMerged_ ? ClipMerged(*currentMerged_) : ClipWhole();
 }
 
-uint32_t IteratorPolygon::clipWhole() {
+uint32_t IteratorPolygon::ClipWhole() {
   Rings rings;
-  AttrPolygon* const area = polygon(current_, rectangle(), rings);
+  AttrPolygon* const area = ReadPolygon(current_, Rectangle(), rings);
   if (!area) return 0;
-  if (rectangle().GetRelationship(*area->GetBoundary()) == BinRectangle::Inside)
-    return useOwnRings(*area, rings);
+  if (Rectangle().GetRelationship(*area->GetBoundary()) == BinRectangle::Inside)
+    return UseOwnRings(*area, rings);
   const BinPoint* points = nullptr;
   if (area->GetPoints(&points) == 0) return 0;
   const BinPolygonComplete complete{points, reinterpret_cast<const int32_t*>(rings.ends),
                                     rings.count};
-  return rectangle().Clip(complete, results_) > 0 ? useResults() : 0;
+  return Rectangle().Clip(complete, results_) > 0 ? UseResults() : 0;
 }
 
-uint32_t IteratorPolygon::clipMerged(const Merged& merged) {
+uint32_t IteratorPolygon::ClipMerged(const Merged& merged) {
   if (merged.whole.cellType == AttrPartialPolygon::Empty) return 0;
-  if (merged.partCount == 0) return useQueryBox();
-  const int count = clipPart(merged.whole, rectangle());
-  if (count >= 0) return count > 0 ? useResults() : 0;
+  if (merged.partCount == 0) return UseQueryBox();
+  const int count = ClipPart(merged.whole, Rectangle());
+  if (count >= 0) return count > 0 ? UseResults() : 0;
   if (count != -1) return 0;
 
   // No stretch comes into the query rectangle: it lies wholly inside or outside the area. A cell
@@ -202,21 +204,21 @@ uint32_t IteratorPolygon::clipMerged(const Merged& merged) {
   for (size_t i = merged.firstPart; i < merged.firstPart + merged.partCount; ++i) {
     const PolygonPart& part = rawParts_[i];
     BinRectangle common;
-    if (!part.cell.Overlap(rectangle(), common)) continue;
-    if (part.cellType == AttrPartialPolygon::Full) return useQueryBox();
-    if (part.cellType == AttrPartialPolygon::Empty || clipPart(part, part.cell) <= 0) return 0;
+    if (!part.cell.Overlap(Rectangle(), common)) continue;
+    if (part.cellType == AttrPartialPolygon::Full) return UseQueryBox();
+    if (part.cellType == AttrPartialPolygon::Empty || ClipPart(part, part.cell) <= 0) return 0;
     const double x = (1.0 * common.min.x + common.max.x) / 2;
     const double y = (1.0 * common.min.y + common.max.y) / 2;
-    return areaContains(x, y) ? useQueryBox() : 0;
+    return AreaContains(x, y) ? UseQueryBox() : 0;
   }
   return 0;
 }
 
 // As BinRectangle::Clip answers: the number of rings in results_, -1 when no stretch comes into the
 // box, -2 when the area cannot be read.
-int IteratorPolygon::clipPart(const PolygonPart& part, const BinRectangle& box) {
+int IteratorPolygon::ClipPart(const PolygonPart& part, const BinRectangle& box) {
   Rings rings;
-  AttrPolygon* const area = polygon(whole(part.reference), box, rings);
+  AttrPolygon* const area = ReadPolygon(Whole(part.reference), box, rings);
   if (!area) return -2;
 
   struct Stretch {
@@ -252,7 +254,7 @@ int IteratorPolygon::clipPart(const PolygonPart& part, const BinRectangle& box) 
   return box.Clip(partial, results_);
 }
 
-bool IteratorPolygon::areaContains(double x, double y) const {
+bool IteratorPolygon::AreaContains(double x, double y) const {
   bool inside = false;
   for (size_t i = 0; i < results_.rings.size(); ++i) {
     if (results_.outer[i] && inside) continue;
@@ -264,7 +266,7 @@ bool IteratorPolygon::areaContains(double x, double y) const {
   return inside;
 }
 
-uint32_t IteratorPolygon::useResults() {
+uint32_t IteratorPolygon::UseResults() {
   rings_.clear();
   for (size_t i = 0; i < results_.rings.size(); ++i)
     rings_.push_back({results_.rings[i].data(), static_cast<uint32_t>(results_.rings[i].size()),
@@ -272,15 +274,15 @@ uint32_t IteratorPolygon::useResults() {
   return static_cast<uint32_t>(rings_.size());
 }
 
-uint32_t IteratorPolygon::useQueryBox() {
-  const BinRectangle& box = rectangle();
+uint32_t IteratorPolygon::UseQueryBox() {
+  const BinRectangle& box = Rectangle();
   results_.Clear();
-  results_.rings.push_back({box.corner(0), box.corner(1), box.corner(2), box.corner(3)});
+  results_.rings.push_back({box.Corner(0), box.Corner(1), box.Corner(2), box.Corner(3)});
   results_.outer.push_back(true);
-  return useResults();
+  return UseResults();
 }
 
-uint32_t IteratorPolygon::useOwnRings(AttrPolygon& area, const Rings& rings) {
+uint32_t IteratorPolygon::UseOwnRings(AttrPolygon& area, const Rings& rings) {
   rings_.clear();
   const BinPoint* points = nullptr;
   if (area.GetPoints(&points) == 0) return 0;

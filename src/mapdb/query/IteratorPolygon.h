@@ -41,23 +41,23 @@ class IteratorPolygon : public IIterator {
   bool NextScanAll(FeatureId& id) override;
   bool NextScan(FeatureId& id, bool exact) override;
 
-  bool nextMerged(FeatureId& id);
-  bool isPartial(const FeatureId& id);
-  bool readPart(const FeatureId& id, PolygonPart& part);
+  bool NextMerged(FeatureId& id);
+  bool IsPartial(const FeatureId& id);
+  bool ReadPart(const FeatureId& id, PolygonPart& part);
   // Decodes an area that meets the box; null when it lies apart or cannot be read.
-  AttrPolygon* polygon(const FeatureId& id, const BinRectangle& box, Rings& rings);
-  FeatureId whole(uint32_t reference) const;
-  void setCurrent(const FeatureId& id, const Merged* merged);
+  AttrPolygon* ReadPolygon(const FeatureId& id, const BinRectangle& box, Rings& rings);
+  FeatureId Whole(uint32_t reference) const;
+  void SetCurrent(const FeatureId& id, const Merged* merged);
 
-  uint32_t wholeRings();
-  uint32_t clippedRings();
-  uint32_t clipWhole();
-  uint32_t clipMerged(const Merged& merged);
-  int clipPart(const PolygonPart& part, const BinRectangle& box);
-  bool areaContains(double x, double y) const;  // of the last clip
-  uint32_t useResults();
-  uint32_t useQueryBox();
-  uint32_t useOwnRings(AttrPolygon& area, const Rings& rings);
+  uint32_t WholeRings();
+  uint32_t ClippedRings();
+  uint32_t ClipWhole();
+  uint32_t ClipMerged(const Merged& merged);
+  int ClipPart(const PolygonPart& part, const BinRectangle& box);
+  bool AreaContains(double x, double y) const;  // of the last clip
+  uint32_t UseResults();
+  uint32_t UseQueryBox();
+  uint32_t UseOwnRings(AttrPolygon& area, const Rings& rings);
 
   uint32_t shapeRing_ = 0;  // attribute ids
   uint32_t partialPolygon_ = 0;

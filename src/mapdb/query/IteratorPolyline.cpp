@@ -12,11 +12,11 @@
 namespace Qz::MapDb {
 
 void IteratorPolyline::Initialize() {
-  shapeLine_ = attrId(PlombSymbol::SHAPE_LINE);
-  partialPolyline_ = attrId(OrvikSymbol::PARTIAL_POLYLINE);
-  if (featSet().GetAttrNumber(partialPolyline_) < 0) partialPolyline_ = noAttrId;
+  shapeLine_ = AttrId(PlombSymbol::SHAPE_LINE);
+  partialPolyline_ = AttrId(OrvikSymbol::PARTIAL_POLYLINE);
+  if (FeatSet().GetAttrNumber(partialPolyline_) < 0) partialPolyline_ = noAttrId;
   asPart_.forget();
-  makeValue(shapeLine_, value_);
+  MakeValue(shapeLine_, value_);
   polyline_ = dynamic_cast<AttrPolyline*>(value_.get());
 }
 
@@ -28,44 +28,44 @@ void IteratorPolyline::Reset() {
   line_ = nullptr;
 }
 
-void IteratorPolyline::setCurrent(uint32_t index, const PolylinePart* run) {
-  current_ = {featSet().GetId(), index};
+void IteratorPolyline::SetCurrent(uint32_t index, const PolylinePart* run) {
+  current_ = {FeatSet().GetId(), index};
   isRun_ = run;
   if (run) run_ = *run;
   line_ = nullptr;
   relation_ = 0;
 }
 
-bool IteratorPolyline::isPartial(const FeatureId& id) {
-  return partialPolyline_ != noAttrId && reader().IsAttrExist(id, partialPolyline_);
+bool IteratorPolyline::IsPartial(const FeatureId& id) {
+  return partialPolyline_ != noAttrId && Reader().IsAttrExist(id, partialPolyline_);
 }
 
 bool IteratorPolyline::NextScanAll(FeatureId& id) {
   do {
-    if (!nextOfAll(id)) return false;
-  } while (skipsPartial() && isPartial(id));
-  setCurrent(id.index, nullptr);
+    if (!NextOfAll(id)) return false;
+  } while (SkipsPartial() && IsPartial(id));
+  SetCurrent(id.index, nullptr);
   return true;
 }
 
 bool IteratorPolyline::NextScan(FeatureId& id, bool exact) {
-  while (!merging_ && nextCandidate(id)) {
-    if (isPartial(id)) {
-      collect(id);
+  while (!merging_ && NextCandidate(id)) {
+    if (IsPartial(id)) {
+      Collect(id);
       continue;
     }
-    setCurrent(id.index, nullptr);
-    if (!exact || !isApart()) return true;
+    SetCurrent(id.index, nullptr);
+    if (!exact || !IsApart()) return true;
   }
-  return nextMerged(id, exact);
+  return NextMerged(id, exact);
 }
 
-void IteratorPolyline::collect(const FeatureId& id) {
-  if (AttrPartialPolyline* const part = asPart_(reader().GetFeatureAttribute(id, partialPolyline_)))
+void IteratorPolyline::Collect(const FeatureId& id) {
+  if (AttrPartialPolyline* const part = asPart_(Reader().GetFeatureAttribute(id, partialPolyline_)))
     parts_.push_back({part->GetReferenceId(), part->GetBeginPointIdx(), part->GetEndPointIdx()});
 }
 
-bool IteratorPolyline::nextMerged(FeatureId& id, bool exact) {
+bool IteratorPolyline::NextMerged(FeatureId& id, bool exact) {
   if (!merging_)
     std::sort(parts_.begin(), parts_.end(), [](const PolylinePart& a, const PolylinePart& b) {
       return std::tie(a.reference, a.first) < std::tie(b.reference, b.first);
@@ -82,22 +82,22 @@ bool IteratorPolyline::nextMerged(FeatureId& id, bool exact) {
       else
         break;
     }
-    setCurrent(run.reference, &run);
+    SetCurrent(run.reference, &run);
     id = current_;
-    if (!exact || !isApart()) return true;
+    if (!exact || !IsApart()) return true;
   }
   return false;
 }
 
-bool IteratorPolyline::isApart() {
+bool IteratorPolyline::IsApart() {
   const BinPolyline* const line = GetPolyline();
   if (!line) return true;
-  relation_ = rectangle().GetRelationship(*line);
+  relation_ = Rectangle().GetRelationship(*line);
   return relation_ == BinRectangle::Disjoint;
 }
 
 const BinPolyline* IteratorPolyline::GetPolyline() {
-  if (line_ || !polyline_ || !reader().GetFeatureAttribute(current_, shapeLine_, value_.get()))
+  if (line_ || !polyline_ || !Reader().GetFeatureAttribute(current_, shapeLine_, value_.get()))
     return line_;
   if (!isRun_) return line_ = polyline_->GetPolyline();
   const BinPoint* const points =

@@ -33,11 +33,11 @@ class IteratorPolyline : public IIterator {
   bool NextScanAll(FeatureId& id) override;
   bool NextScan(FeatureId& id, bool exact) override;
 
-  bool nextMerged(FeatureId& id, bool exact);
-  bool isPartial(const FeatureId& id);
-  void collect(const FeatureId& id);
-  void setCurrent(uint32_t index, const PolylinePart* run);
-  bool isApart();  // whether the current line misses the query rectangle, or cannot be read
+  bool NextMerged(FeatureId& id, bool exact);
+  bool IsPartial(const FeatureId& id);
+  void Collect(const FeatureId& id);
+  void SetCurrent(uint32_t index, const PolylinePart* run);
+  bool IsApart();  // whether the current line misses the query rectangle, or cannot be read
 
   uint32_t shapeLine_ = 0;  // attribute ids
   uint32_t partialPolyline_ = 0;

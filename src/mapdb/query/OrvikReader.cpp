@@ -37,7 +37,7 @@ uint32_t verify(FileInputStream& stream, const OrvikHeader& header, bool full) {
 OrvikReader::OrvikReader(OrvikEnv* env, bool standalone) : OrvikReaderImpl(env, this, standalone) {}
 
 template <typename Initialize>
-uint32_t OrvikReader::query(ResultSet& results, const char* tags, Initialize initialize) {
+uint32_t OrvikReader::StartQuery(ResultSet& results, const char* tags, Initialize initialize) {
   if (ResultCode::failed(OpenFileByTags(tags))) return ResultCode::unreadable;
   QueryParam param;
   const uint32_t result = initialize(param);
@@ -47,21 +47,21 @@ uint32_t OrvikReader::query(ResultSet& results, const char* tags, Initialize ini
 
 uint32_t OrvikReader::Query(ResultSet& results, const FeatType& type, const BinRectangle& rectangle,
                             const char* attrName, const char* pattern, const char* tags) {
-  return query(results, tags, [&](QueryParam& param) {
+  return StartQuery(results, tags, [&](QueryParam& param) {
     return param.Initialize(*this, type, rectangle, attrName, pattern, tags);
   });
 }
 
 uint32_t OrvikReader::Query(ResultSet& results, const FeatType& type, const BinBandHull& corridor,
                             const char* attrName, const char* pattern, const char* tags) {
-  return query(results, tags, [&](QueryParam& param) {
+  return StartQuery(results, tags, [&](QueryParam& param) {
     return param.Initialize(*this, type, corridor, attrName, pattern, tags);
   });
 }
 
 uint32_t OrvikReader::Query(ResultSet& results, const FeatType& type, bool skipPartial,
                             const char* attrName, const char* pattern, const char* tags) {
-  return query(results, tags, [&](QueryParam& param) {
+  return StartQuery(results, tags, [&](QueryParam& param) {
     return param.Initialize(*this, type, skipPartial, attrName, pattern, tags);
   });
 }
@@ -70,7 +70,7 @@ uint32_t OrvikReader::Query(ResultSet& results, const FeatType& type, const BinP
                             int32_t minScore, bool useFilter, double maxDistance,
                             uint32_t perRoundCount, const char* attrName, const char* pattern,
                             const char* tags) {
-  return query(results, tags, [&](QueryParam& param) {
+  return StartQuery(results, tags, [&](QueryParam& param) {
     return param.Initialize(*this, type, point, minScore, useFilter, perRoundCount, maxDistance,
                             attrName, pattern, tags);
   });

@@ -51,7 +51,7 @@ class OrvikReader : public OrvikReaderImpl {
 
  private:
   template <typename Initialize>
-  uint32_t query(ResultSet& results, const char* tags, Initialize initialize);
+  uint32_t StartQuery(ResultSet& results, const char* tags, Initialize initialize);
 };
 
 }  // namespace Qz::MapDb

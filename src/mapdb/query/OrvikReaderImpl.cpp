@@ -34,7 +34,7 @@ OrvikReaderImpl::~OrvikReaderImpl() = default;
 
 bool OrvikReaderImpl::Attach(OrvikDataset* dataset) {
   dataset_ = dataset;
-  return update() == ResultCode::success &&
+  return Update() == ResultCode::success &&
          (dataset->openMode == ORVIK_OPEN_MODE::Memory ||
           SetCacheSize(dataset->fileCacheBytes, dataset->featureCacheBytes,
                        dataset->attrIndexCacheBytes));
@@ -49,16 +49,16 @@ uint32_t OrvikReaderImpl::OpenGrpFile(const std::string& path, ORVIK_OPEN_MODE m
   if (mode != ORVIK_OPEN_MODE::Memory &&
       !SetCacheSize(fileCacheBytes, featureCacheBytes, attrIndexCacheBytes))
     return ResultCode::unreadable;
-  return update();
+  return Update();
 }
 
 uint32_t OrvikReaderImpl::OpenFile(const std::string& path, ORVIK_OPEN_MODE mode) {
   if (!ownDataset_) return ResultCode::unreadable;
   const uint32_t result = ownDataset_->OpenFile(path, mode);
-  return result == ResultCode::success ? update() : result;
+  return result == ResultCode::success ? Update() : result;
 }
 
-uint32_t OrvikReaderImpl::update() {
+uint32_t OrvikReaderImpl::Update() {
   if (!dataset_) return ResultCode::unreadable;
   const OrvikFileManager& files = dataset_->GetFileManager();
   const uint32_t generation = files.GetGeneration();
@@ -90,7 +90,7 @@ uint32_t OrvikReaderImpl::OpenFileByTags(const char* tags) {
     if (ResultCode::failed(result)) return result;
   }
   for (const std::string& tag : SplitTags(tags)) dataset_->OpenFileByTag(tag.c_str());
-  return update();
+  return Update();
 }
 
 uint32_t OrvikReaderImpl::OpenFileByFileID(uint16_t fileId) {
@@ -99,14 +99,14 @@ uint32_t OrvikReaderImpl::OpenFileByFileID(uint16_t fileId) {
     const uint32_t result = dataset_->OpenFileByFileID(fileId);
     if (ResultCode::failed(result)) return result;
   }
-  return update();
+  return Update();
 }
 
 uint32_t OrvikReaderImpl::OpenFileByFSID(uint16_t featSetId) {
   if (featSetId < featSets_.size() && featSets_[featSetId].set) return ResultCode::success;
   if (!dataset_) return ResultCode::unreadable;
   uint32_t result = dataset_->OpenFileByFSID(featSetId);
-  if (!ResultCode::failed(result)) result = update();
+  if (!ResultCode::failed(result)) result = Update();
   if (ResultCode::failed(result)) return result;
   return featSetId < featSets_.size() && featSets_[featSetId].set ? ResultCode::success
                                                                   : ResultCode::cannotOpen;
@@ -117,12 +117,12 @@ uint16_t OrvikReaderImpl::GetFeatSetNumber() const {
 }
 
 const FeatSetBase* OrvikReaderImpl::GetFeatSet(uint16_t featSetId) {
-  const OpenFeatSet* const open = openFeatSet(featSetId);
+  const OpenFeatSet* const open = FindFeatSet(featSetId);
   return open ? open->set : nullptr;
 }
 
 InputStream* OrvikReaderImpl::GetFeatSetStream(uint16_t featSetId) {
-  const OpenFeatSet* const open = openFeatSet(featSetId);
+  const OpenFeatSet* const open = FindFeatSet(featSetId);
   return open ? open->stream : nullptr;
 }
 
@@ -147,11 +147,11 @@ bool OrvikReaderImpl::SetCacheSize(size_t fileCacheBytes, size_t featureCacheByt
 // --- Records and attributes
 
 EncodedFeature OrvikReaderImpl::GetEncodedFeature(const FeatureId& id) {
-  const OpenFeatSet* const open = openFeatSet(id.featSet);
-  return open ? encodedFeature(*open, id.index) : EncodedFeature{};
+  const OpenFeatSet* const open = FindFeatSet(id.featSet);
+  return open ? ReadEncoded(*open, id.index) : EncodedFeature{};
 }
 
-EncodedFeature OrvikReaderImpl::encodedFeature(const OpenFeatSet& open, uint32_t index) {
+EncodedFeature OrvikReaderImpl::ReadEncoded(const OpenFeatSet& open, uint32_t index) {
   EncodedFeature feature;
   InputStream& stream = *open.stream;
   // Features that are too large together for the feature cache are read one by one.
@@ -169,7 +169,7 @@ EncodedFeature OrvikReaderImpl::encodedFeature(const OpenFeatSet& open, uint32_t
 }
 
 const uint8_t* OrvikReaderImpl::GetRawData(uint16_t featSetId, uint64_t offset, size_t size) {
-  const OpenFeatSet* const open = openFeatSet(featSetId);
+  const OpenFeatSet* const open = FindFeatSet(featSetId);
   return open ? fileCache_.GetRawData(*open->stream, open->set->GetFileId(), offset, size)
               : nullptr;
 }
@@ -200,9 +200,9 @@ class OrvikReaderImpl::Reading {
   std::optional<Walk> outer_;
 };
 
-bool OrvikReaderImpl::startWalk(const OpenFeatSet& open, const FeatureId& id) {
+bool OrvikReaderImpl::StartWalk(const OpenFeatSet& open, const FeatureId& id) {
   if (walk_.mask && walk_.id == id && walk_.generation == retired_.generation()) return true;
-  const EncodedFeature feature = encodedFeature(open, id.index);
+  const EncodedFeature feature = ReadEncoded(open, id.index);
   const uint32_t maskIdSize = open.set->GetMaskIdSize();
   walk_.mask = feature.data && feature.length >= maskIdSize
                    ? open.set->GetMask(open.set->GetFeatMaskId(feature.data))
@@ -218,7 +218,7 @@ bool OrvikReaderImpl::startWalk(const OpenFeatSet& open, const FeatureId& id) {
 }
 
 // Goes on to where the attribute begins. A field that cannot be measured hides all behind it.
-bool OrvikReaderImpl::walkTo(const OpenFeatSet& open, const FeatureId& id, uint32_t number) {
+bool OrvikReaderImpl::WalkTo(const OpenFeatSet& open, const FeatureId& id, uint32_t number) {
   if (number < walk_.next) {
     walk_.next = 0;
     walk_.rest = walk_.fields;
@@ -232,34 +232,34 @@ bool OrvikReaderImpl::walkTo(const OpenFeatSet& open, const FeatureId& id, uint3
   return true;
 }
 
-int32_t OrvikReaderImpl::decode(const OpenFeatSet& open, const FeatureId& id, uint32_t number,
-                                AttrValue& value) {
+int32_t OrvikReaderImpl::DecodeValue(const OpenFeatSet& open, const FeatureId& id, uint32_t number,
+                                     AttrValue& value) {
   const Reading reading(*this);
-  if (!startWalk(open, id) || !walk_.has(number) || !walkTo(open, id, number)) return -1;
+  if (!StartWalk(open, id) || !walk_.has(number) || !WalkTo(open, id, number)) return -1;
   const int32_t bits = value.FromOrvik(id, walk_.rest);
   if (bits > 0) walk_.pass(bits);  // 0: a shape outside the query that was not read
   return bits;
 }
 
 int32_t OrvikReaderImpl::Decode(const FeatureId& id, uint32_t attrId, AttrValue* value) {
-  const OpenFeatSet* const open = value ? openFeatSet(id.featSet) : nullptr;
+  const OpenFeatSet* const open = value ? FindFeatSet(id.featSet) : nullptr;
   const int32_t number = open ? open->set->GetAttrNumber(attrId) : -1;
-  return number < 0 ? -1 : decode(*open, id, static_cast<uint32_t>(number), *value);
+  return number < 0 ? -1 : DecodeValue(*open, id, static_cast<uint32_t>(number), *value);
 }
 
-AttrValue* OrvikReaderImpl::valueOf(OpenFeatSet& open, uint32_t number) {
+AttrValue* OrvikReaderImpl::ValueOf(OpenFeatSet& open, uint32_t number) {
   AttrValuePtr& value = open.values[number];
   if (!value) value = MakeAttrValue(open.set->GetCodec(number), reader_);
   return value.get();
 }
 
 AttrValue* OrvikReaderImpl::GetAttrValue(uint16_t featSetId, uint32_t number) {
-  OpenFeatSet* const open = openFeatSet(featSetId);
-  return open && number < open->values.size() ? valueOf(*open, number) : nullptr;
+  OpenFeatSet* const open = FindFeatSet(featSetId);
+  return open && number < open->values.size() ? ValueOf(*open, number) : nullptr;
 }
 
 AttrValue* OrvikReaderImpl::GetFeatureAttribute(const FeatureId& id, uint32_t attrId) {
-  OpenFeatSet* const open = attrId < maxAttrs ? openFeatSet(id.featSet) : nullptr;
+  OpenFeatSet* const open = attrId < maxAttrs ? FindFeatSet(id.featSet) : nullptr;
   const int32_t found = open ? open->set->GetAttrNumber(attrId) : -1;
   if (found < 0) return nullptr;
   const uint32_t number = static_cast<uint32_t>(found);
@@ -269,22 +269,22 @@ AttrValue* OrvikReaderImpl::GetFeatureAttribute(const FeatureId& id, uint32_t at
     if (!item->IsValid()) {
       filling_ = true;
       item->SetStatus(true);
-      item->SetNullAttr(decode(*open, id, number, *item->GetObject()) < 0);
+      item->SetNullAttr(DecodeValue(*open, id, number, *item->GetObject()) < 0);
       filling_ = false;
     }
     return item->GetAttrValue();
   }
-  AttrValue* const value = valueOf(*open, number);
-  return decode(*open, id, number, *value) >= 0 ? value : nullptr;
+  AttrValue* const value = ValueOf(*open, number);
+  return DecodeValue(*open, id, number, *value) >= 0 ? value : nullptr;
 }
 
 bool OrvikReaderImpl::GetFeatureAttributes(const FeatureId& id, const uint32_t* attrIds,
                                            size_t count, AttrValue** values) {
-  OpenFeatSet* const open = count <= maxAttrs ? openFeatSet(id.featSet) : nullptr;
+  OpenFeatSet* const open = count <= maxAttrs ? FindFeatSet(id.featSet) : nullptr;
   if (!open) return false;
   std::fill_n(values, count, nullptr);
   const Reading reading(*this);
-  if (!startWalk(*open, id)) return false;
+  if (!StartWalk(*open, id)) return false;
 
   // In the order of the record, so that it is walked once.
   struct Wanted {
@@ -302,10 +302,10 @@ bool OrvikReaderImpl::GetFeatureAttributes(const FeatureId& id, const uint32_t* 
             [](const Wanted& a, const Wanted& b) { return a.number < b.number; });
   for (size_t i = 0; i < wantedCount; ++i) {
     const auto [number, place] = wanted[i];
-    AttrValue* const value = valueOf(*open, number);
+    AttrValue* const value = ValueOf(*open, number);
     values[place] = value;
     if (i > 0 && wanted[i - 1].number == number) continue;
-    if (!walkTo(*open, id, number) || !walk_.pass(value->FromOrvik(id, walk_.rest))) {
+    if (!WalkTo(*open, id, number) || !walk_.pass(value->FromOrvik(id, walk_.rest))) {
       values[place] = nullptr;
       return false;
     }
@@ -314,10 +314,10 @@ bool OrvikReaderImpl::GetFeatureAttributes(const FeatureId& id, const uint32_t* 
 }
 
 bool OrvikReaderImpl::IsAttrExist(const FeatureId& id, uint32_t attrId) {
-  const OpenFeatSet* const open = openFeatSet(id.featSet);
+  const OpenFeatSet* const open = FindFeatSet(id.featSet);
   const int32_t number = open ? open->set->GetAttrNumber(attrId) : -1;
   const Reading reading(*this);
-  return number >= 0 && startWalk(*open, id) && walk_.has(static_cast<uint32_t>(number));
+  return number >= 0 && StartWalk(*open, id) && walk_.has(static_cast<uint32_t>(number));
 }
 
 bool OrvikReaderImpl::AddAttrObjectCache(const FeatType& type, const char* attrName,
@@ -336,7 +336,7 @@ bool OrvikReaderImpl::AddAttrObjectCache(const FeatType& type, const char* attrN
 // --- What is known of types, sets and features
 
 FeatType OrvikReaderImpl::GetFeatType(const FeatureId& id) {
-  if (!openFeatSet(id.featSet)) return FeatType();
+  if (!FindFeatSet(id.featSet)) return FeatType();
   return dataset_->GetFileManager().GetFeatSetItem(id.featSet)->type;
 }
 
@@ -366,7 +366,7 @@ const char* OrvikReaderImpl::GetAttrTypeName(const FeatType& type, uint32_t attr
     OpenFeatSet& open = featSets_[id];
     const int32_t number = open.set ? open.set->GetAttrNumber(attrId) : -1;
     if (number >= 0 && dataset_->GetFileManager().GetFeatSetItem(id)->type == type)
-      return valueOf(open, static_cast<uint32_t>(number))->TypeName();
+      return ValueOf(open, static_cast<uint32_t>(number))->TypeName();
   }
   return nullptr;
 }
@@ -395,20 +395,20 @@ void OrvikReaderImpl::Coverage(uint16_t featSetId, BinRectangle& rectangle) {
 // --- Spatial keys and index blocks
 
 uint64_t OrvikReaderImpl::GetFeatKey(const FeatureId& id) {
-  const OpenFeatSet* const open = openFeatSet(id.featSet);
+  const OpenFeatSet* const open = FindFeatSet(id.featSet);
   if (!open) return noFeature;
   const SpatialIndexTwoLevel* const index = open->blocks;
   if (!index || !featureCache_.IsOn() || id.index >= index->GetFeatureCount())
     return open->set->GetSpatialIndex()->GetFeatKey(*open->stream, id.index);
   SecondLevelBlock block;
   SpatialKeyDwordItem item;
-  const bool found = spatialBlock(*open, index->GetBlockNumber(id.index), block) &&
+  const bool found = SpatialBlock(*open, index->GetBlockNumber(id.index), block) &&
                      block.UnPackItem(index->GetPosition(id.index), item);
-  return found ? SpatialIndex::widenKey(item.key) : noFeature;
+  return found ? SpatialIndex::WidenKey(item.key) : noFeature;
 }
 
 uint32_t OrvikReaderImpl::CheckFeatId(const FeatureId& id) {
-  if (!openFeatSet(id.featSet)) return ResultCode::unreadable;
+  if (!FindFeatSet(id.featSet)) return ResultCode::unreadable;
   return id.index != noFeatIndex && GetFeatKey(id) != noFeature ? ResultCode::success
                                                                 : ResultCode::noSuchFeature;
 }
@@ -434,7 +434,7 @@ void OrvikReaderImpl::GetSpatialKeyGeneratorBox(uint16_t featSetId, BinPoint& so
   northEast = corner(box.ne);
 }
 
-bool OrvikReaderImpl::spatialBlock(const OpenFeatSet& open, uint32_t blockNumber,
+bool OrvikReaderImpl::SpatialBlock(const OpenFeatSet& open, uint32_t blockNumber,
                                    SecondLevelBlock& block) {
   if (open.blocks && featureCache_.IsOn())
     return featureCache_.Get2ndLvSpatialIndexBlock(*open.stream, open.set->GetId(), *open.blocks,
@@ -447,13 +447,13 @@ bool OrvikReaderImpl::spatialBlock(const OpenFeatSet& open, uint32_t blockNumber
 
 bool OrvikReaderImpl::Get2ndLvSpatialIndexBlock(uint16_t featSetId, uint32_t blockNumber,
                                                 SecondLevelBlock& block) {
-  const OpenFeatSet* const open = openFeatSet(featSetId);
-  return open && spatialBlock(*open, blockNumber, block);
+  const OpenFeatSet* const open = FindFeatSet(featSetId);
+  return open && SpatialBlock(*open, blockNumber, block);
 }
 
 AttrIndex2ndLvBlock* OrvikReaderImpl::Get2ndLvAttrIndexBlock(uint16_t featSetId, uint32_t number,
                                                              uint32_t firstLevelIndex) {
-  const OpenFeatSet* const open = openFeatSet(featSetId);
+  const OpenFeatSet* const open = FindFeatSet(featSetId);
   const AttributeIndex* const index = open ? open->set->GetAttrIndex(number) : nullptr;
   if (!index) return nullptr;
   if (attrIndexCache_ && !open->stream->IsPersistent())
@@ -468,7 +468,7 @@ AttrIndex2ndLvBlock* OrvikReaderImpl::Get2ndLvAttrIndexBlock(uint16_t featSetId,
 AttrIndex3rdLvBlock* OrvikReaderImpl::Get3rdLvAttrIndexBlock(uint16_t featSetId, uint32_t number,
                                                              uint32_t firstLevelIndex,
                                                              uint32_t secondLevelIndex) {
-  const OpenFeatSet* const open = openFeatSet(featSetId);
+  const OpenFeatSet* const open = FindFeatSet(featSetId);
   const AttributeIndex* const index = open ? open->set->GetAttrIndex(number) : nullptr;
   if (!index) return nullptr;
   if (attrIndexCache_ && !open->stream->IsPersistent())

@@ -136,18 +136,19 @@ class OrvikReaderImpl {
   };
   class Reading;
 
-  OpenFeatSet* openFeatSet(uint16_t featSetId) {
+  OpenFeatSet* FindFeatSet(uint16_t featSetId) {
     const bool isOpen = featSetId < featSets_.size() && featSets_[featSetId].set;
     return isOpen || OpenFileByFSID(featSetId) == ResultCode::success ? &featSets_[featSetId]
                                                                       : nullptr;
   }
-  uint32_t update();  // takes over what the dataset opened since
-  bool startWalk(const OpenFeatSet& open, const FeatureId& id);
-  bool walkTo(const OpenFeatSet& open, const FeatureId& id, uint32_t number);
-  int32_t decode(const OpenFeatSet& open, const FeatureId& id, uint32_t number, AttrValue& value);
-  EncodedFeature encodedFeature(const OpenFeatSet& open, uint32_t index);
-  AttrValue* valueOf(OpenFeatSet& open, uint32_t number);
-  bool spatialBlock(const OpenFeatSet& open, uint32_t blockNumber, SecondLevelBlock& block);
+  uint32_t Update();  // takes over what the dataset opened since
+  bool StartWalk(const OpenFeatSet& open, const FeatureId& id);
+  bool WalkTo(const OpenFeatSet& open, const FeatureId& id, uint32_t number);
+  int32_t DecodeValue(const OpenFeatSet& open, const FeatureId& id, uint32_t number,
+                      AttrValue& value);
+  EncodedFeature ReadEncoded(const OpenFeatSet& open, uint32_t index);
+  AttrValue* ValueOf(OpenFeatSet& open, uint32_t number);
+  bool SpatialBlock(const OpenFeatSet& open, uint32_t blockNumber, SecondLevelBlock& block);
 
   OrvikReader* const reader_;
   std::unique_ptr<OrvikDataset> ownDataset_;  // of a standalone reader

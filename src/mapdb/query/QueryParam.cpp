@@ -28,7 +28,7 @@ std::vector<std::string> SplitTags(const char* tags) {
 
 void QueryParam::SetTagArray(const char* text) { tags = SplitTags(text); }
 
-uint32_t QueryParam::start(QueryKind queryKind, const OrvikReaderImpl& reader,
+uint32_t QueryParam::Start(QueryKind queryKind, const OrvikReaderImpl& reader,
                            const FeatType& featType, const char* attrName, const char* text,
                            const char* tagText) {
   kind = queryKind;
@@ -47,7 +47,7 @@ uint32_t QueryParam::Initialize(const OrvikReaderImpl& reader, const FeatType& f
                                 const BinRectangle& area, const char* attrName, const char* text,
                                 const char* tagText) {
   rectangle = area;
-  return start(QueryKind::Rectangle, reader, featType, attrName, text, tagText);
+  return Start(QueryKind::Rectangle, reader, featType, attrName, text, tagText);
 }
 
 uint32_t QueryParam::Initialize(const OrvikReaderImpl& reader, const FeatType& featType,
@@ -55,21 +55,21 @@ uint32_t QueryParam::Initialize(const OrvikReaderImpl& reader, const FeatType& f
                                 const char* tagText) {
   corridor = area;
   corridor.GetBoundingBox(rectangle);
-  return start(QueryKind::Corridor, reader, featType, attrName, text, tagText);
+  return Start(QueryKind::Corridor, reader, featType, attrName, text, tagText);
 }
 
 uint32_t QueryParam::Initialize(const OrvikReaderImpl& reader, const FeatType& featType,
                                 bool withoutPartial, const char* attrName, const char* text,
                                 const char* tagText) {
   skipPartial = withoutPartial;
-  return start(QueryKind::All, reader, featType, attrName, text, tagText);
+  return Start(QueryKind::All, reader, featType, attrName, text, tagText);
 }
 
 uint32_t QueryParam::Initialize(const OrvikReaderImpl& reader, const FeatType& featType,
                                 const BinPoint& place, const char* attrName, const char* text,
                                 const char* tagText) {
   point = place;
-  return start(QueryKind::Contain, reader, featType, attrName, text, tagText);
+  return Start(QueryKind::Contain, reader, featType, attrName, text, tagText);
 }
 
 uint32_t QueryParam::Initialize(const OrvikReaderImpl& reader, const FeatType& featType,
@@ -78,7 +78,7 @@ uint32_t QueryParam::Initialize(const OrvikReaderImpl& reader, const FeatType& f
                                 const char* text, const char* tagText) {
   rectangle = {-BinPoint::maxX, -BinPoint::maxY, BinPoint::maxX, BinPoint::maxY};
   nearest = {place, minScore, perRoundCount, wholeMetres(maxDistance), useFilter};
-  return start(QueryKind::Nearest, reader, featType, attrName, text, tagText);
+  return Start(QueryKind::Nearest, reader, featType, attrName, text, tagText);
 }
 
 }  // namespace Qz::MapDb

@@ -67,7 +67,7 @@ struct QueryParam {
   void SetTagArray(const char* tags);
 
  private:
-  uint32_t start(QueryKind kind, const OrvikReaderImpl& reader, const FeatType& type,
+  uint32_t Start(QueryKind kind, const OrvikReaderImpl& reader, const FeatType& type,
                  const char* attrName, const char* pattern, const char* tags);
 };
 

@@ -12,19 +12,19 @@
 namespace Qz::MapDb {
 
 void ResultSet::Bind(OrvikReaderImpl* reader, const QueryParam& query) {
-  release();
+  Release();
   reader_ = reader;
   query_ = query;
   Reset();
 }
 
 void ResultSet::Reset() {
-  release();
+  Release();
   position_ = 0;
   current_ = {};
 }
 
-void ResultSet::release() {
+void ResultSet::Release() {
   if (iterator_) reader_->GetIteratorManager().FreeIterator(iterator_);
   iterator_ = nullptr;
 }
@@ -32,35 +32,35 @@ void ResultSet::release() {
 bool ResultSet::Next(bool exact) {
   do {
     if (iterator_ && iterator_->Next(current_, exact)) return true;
-  } while (nextFeatureSet());
+  } while (NextFeatureSet());
   return false;
 }
 
 bool ResultSet::NextContain() {
   do {
     if (iterator_ && iterator_->NextContain(query_.point, current_)) return true;
-  } while (nextFeatureSet());
+  } while (NextFeatureSet());
   return false;
 }
 
-bool ResultSet::nextFeatureSet() {
-  release();
+bool ResultSet::NextFeatureSet() {
+  Release();
   if (!reader_) return false;
   const OrvikFileManager& files = reader_->GetDataset()->GetFileManager();
   while (position_ < files.GetFeatSetNumber()) {
     const uint16_t id = static_cast<uint16_t>(position_++);
     const FeatSetItem* const item = files.GetFeatSetItem(id);
-    if (!item || skips(*item)) continue;
+    if (!item || Skips(*item)) continue;
     const FeatSetBase* const featSet = reader_->GetFeatSet(id);
     if (!featSet) continue;
     iterator_ = reader_->GetIteratorManager().GetIterator(item->geometryKind);
     if (iterator_->Bind(*reader_, *featSet, query_)) return true;
-    release();
+    Release();
   }
   return false;
 }
 
-bool ResultSet::skips(const FeatSetItem& item) const {
+bool ResultSet::Skips(const FeatSetItem& item) const {
   if (item.type != query_.type) return true;
   if (!query_.tags.empty() && !item.tag.empty() &&
       std::find(query_.tags.begin(), query_.tags.end(), item.tag) == query_.tags.end())

@@ -21,7 +21,7 @@ struct SearchResult;
 class ResultSet {
  public:
   ResultSet() = default;
-  ~ResultSet() { release(); }
+  ~ResultSet() { Release(); }
   ResultSet(const ResultSet&) = delete;
   ResultSet& operator=(const ResultSet&) = delete;
 
@@ -49,9 +49,9 @@ class ResultSet {
   uint32_t GetGeometry(const BinPolyline*& polylines, bool trim);
 
  private:
-  bool nextFeatureSet();
-  bool skips(const FeatSetItem& item) const;
-  void release();
+  bool NextFeatureSet();
+  bool Skips(const FeatSetItem& item) const;
+  void Release();
 
   FeatureId current_;
   uint32_t position_ = 0;          // the feature set to go on with

@@ -47,11 +47,11 @@ uint32_t SpatialSearcherOneLevel::Next() {
     next_ = table_.LowerBound(end_, range.first);
     end_ = table_.LowerBound(next_, range.last + 1);
   }
-  return found(next_++);
+  return Found(next_++);
 }
 
 uint32_t SpatialSearcherOneLevel::NextScanAll() {
-  return found(scanned_ < table_.GetFeatureCount() ? scanned_++ : noFeatIndex);
+  return Found(scanned_ < table_.GetFeatureCount() ? scanned_++ : noFeatIndex);
 }
 
 // --- Two levels
@@ -68,13 +68,13 @@ void SpatialSearcherTwoLevel::Reset() {
   blockNumber_ = next_ = end_ = 0;
 }
 
-bool SpatialSearcherTwoLevel::load(uint32_t blockNumber) {
+bool SpatialSearcherTwoLevel::Load(uint32_t blockNumber) {
   return blockNumber < table_.GetBlockCount() &&
          reader_->Get2ndLvSpatialIndexBlock(featSetId_, blockNumber, block_);
 }
 
 // Looks all ranges up in the next block that has any of them, while it is there; false at the end.
-bool SpatialSearcherTwoLevel::findRuns() {
+bool SpatialSearcherTwoLevel::FindRuns() {
   runs_.clear();
   run_ = 0;
   while (runs_.empty() && range_ < ranges_.size()) {
@@ -85,7 +85,7 @@ bool SpatialSearcherTwoLevel::findRuns() {
       ++range_;
       continue;
     }
-    if (!load(blockNumber_)) return false;
+    if (!Load(blockNumber_)) return false;
     for (uint32_t end = 0; range_ < ranges_.size(); ++range_) {
       const uint32_t first = block_.LowerBound(end, block_.GetCount(), ranges_[range_].first);
       end = block_.UpperBound(first, block_.GetCount(), ranges_[range_].last);
@@ -99,20 +99,20 @@ bool SpatialSearcherTwoLevel::findRuns() {
 
 uint32_t SpatialSearcherTwoLevel::Next() {
   if (next_ == end_) {
-    if (run_ == runs_.size() && !findRuns()) return noFeatIndex;
+    if (run_ == runs_.size() && !FindRuns()) return noFeatIndex;
     next_ = runs_[run_].first;
     end_ = next_ + runs_[run_++].count;
   }
-  return found(next_++);
+  return Found(next_++);
 }
 
 uint32_t SpatialSearcherTwoLevel::NextScanAll() {
   if (next_ == end_) {
-    if (!load(blockNumber_)) return noFeatIndex;
+    if (!Load(blockNumber_)) return noFeatIndex;
     next_ = table_.GetFeatIndex(blockNumber_++, 0);
     end_ = next_ + block_.GetCount();
   }
-  return found(next_++);
+  return Found(next_++);
 }
 
 }  // namespace Qz::MapDb

@@ -53,7 +53,7 @@ class SpatialSearcher {
  protected:
   explicit SpatialSearcher(const SpatialIndex& index) : index_(index) {}
 
-  uint32_t found(uint32_t featureIndex) {
+  uint32_t Found(uint32_t featureIndex) {
     if (featureIndex != noFeatIndex) result_.id.index = featureIndex;
     return featureIndex;
   }
@@ -95,8 +95,8 @@ class SpatialSearcherTwoLevel : public SpatialSearcher {
     uint32_t first, count;
   };
 
-  bool findRuns();
-  bool load(uint32_t blockNumber);
+  bool FindRuns();
+  bool Load(uint32_t blockNumber);
 
   const SpatialIndexTwoLevel& table_;
   OrvikReaderImpl* reader_;

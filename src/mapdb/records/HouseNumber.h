@@ -15,7 +15,7 @@ class HouseNumberRange {
   HouseNumberRange() = default;
   HouseNumberRange(uint32_t first, uint32_t last)
       : from_(std::to_string(first)), to_(std::to_string(last)) {}
-  HouseNumberRange(const char* first, const char* last) : from_(cut(first)), to_(cut(last)) {}
+  HouseNumberRange(const char* first, const char* last) : from_(Cut(first)), to_(Cut(last)) {}
 
   const std::string& GetFromNumber() const { return from_; }
   const std::string& GetToNumber() const { return to_; }
@@ -24,7 +24,7 @@ class HouseNumberRange {
   bool operator==(const HouseNumberRange&) const = default;
 
  private:
-  static std::string cut(const char* text) {
+  static std::string Cut(const char* text) {
     constexpr size_t mostCharacters = 15;
     return std::string(text ? text : "").substr(0, mostCharacters);
   }

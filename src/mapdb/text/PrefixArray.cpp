@@ -22,7 +22,7 @@ bool PrefixArray::Set(const uint8_t* block, size_t blockSize, uint32_t tableOffs
   entries_ = block + tableOffset;
   uint32_t last = 0;
   for (uint32_t i = 0; i <= count; ++i) {
-    const uint32_t offset = word(i, 1);
+    const uint32_t offset = Word(i, 1);
     if (offset < last || offset > blockSize) {
       entries_ = block_ = nullptr;
       return false;
@@ -32,14 +32,14 @@ bool PrefixArray::Set(const uint8_t* block, size_t blockSize, uint32_t tableOffs
   return true;
 }
 
-uint32_t PrefixArray::word(uint32_t entry, unsigned number) const {
+uint32_t PrefixArray::Word(uint32_t entry, unsigned number) const {
   return LoadLittle<uint32_t>(entries_ + entry * bytesPerEntry + 4 * number);
 }
 
 std::string_view PrefixArray::Prefix(uint32_t i) const {
   if (!Validate() || i >= count_) return {};
-  const uint32_t offset = word(i, 1);
-  return {reinterpret_cast<const char*>(block_) + offset, word(i + 1, 1) - offset};
+  const uint32_t offset = Word(i, 1);
+  return {reinterpret_cast<const char*>(block_) + offset, Word(i + 1, 1) - offset};
 }
 
 uint16_t PrefixArray::PrefixForPinyin(uint32_t i) const {
@@ -48,7 +48,7 @@ uint16_t PrefixArray::PrefixForPinyin(uint32_t i) const {
 }
 
 uint32_t PrefixArray::GetMatch(uint32_t i) const {
-  return Validate() && i <= count_ ? word(i, 0) : 0;
+  return Validate() && i <= count_ ? Word(i, 0) : 0;
 }
 
 int32_t PrefixArray::Find(uint16_t code) const {

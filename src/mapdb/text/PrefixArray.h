@@ -33,7 +33,7 @@ class PrefixArray {
   uint32_t Find(std::string_view text) const;  // the last string not above the text; 0 for none
 
  private:
-  uint32_t word(uint32_t entry, unsigned number) const;
+  uint32_t Word(uint32_t entry, unsigned number) const;
   // The strings that the test holds for; they stand in front.
   template <typename Test>
   uint32_t CountWhile(Test isBefore) const;

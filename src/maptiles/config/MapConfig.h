@@ -34,19 +34,19 @@ class MapConfig {
   int Setup(const Handle& service);
 
   // An empty type where the level has nothing of the kind.
-  const Qz::MapDb::FeatType& featureType(Kind kind, int level) const {
+  const Qz::MapDb::FeatType& FeatureType(Kind kind, int level) const {
     return levels_[level].types[kind];
   }
-  bool hidesNames(int roadType, int level) const {
+  bool HidesNames(int roadType, int level) const {
     return roadType < 32 && (levels_[level].namelessRoadTypes >> roadType & 1);
   }
-  bool checksBoundary() const { return isBoundaryCheckOn_ && !regionStates_.empty(); }
+  bool ChecksBoundary() const { return isBoundaryCheckOn_ && !regionStates_.empty(); }
 
   // 0 for an unknown code.
-  int ConvertAreaType(int code) const { return convert(areaTypes_, code); }
-  int ConvertLineType(unsigned char code) const { return convert(lineTypes_, code); }
-  int ConvertRoadType(int code) const { return convert(roadTypes_, code); }
-  int ConvertRoadSubType(int code) const { return convert(roadSubTypes_, code); }
+  int ConvertAreaType(int code) const { return Convert(areaTypes_, code); }
+  int ConvertLineType(unsigned char code) const { return Convert(lineTypes_, code); }
+  int ConvertRoadType(int code) const { return Convert(roadTypes_, code); }
+  int ConvertRoadSubType(int code) const { return Convert(roadSubTypes_, code); }
   static int ConvertPointType(int type) { return type; }
   static int ConvertFontStyle(int style) { return style == -1 ? 0 : style; }
   static int ConvertOrientation(int isClockwise) {
@@ -71,7 +71,7 @@ class MapConfig {
     uint32_t namelessRoadTypes = 0;  // a bit for each
   };
 
-  static int convert(const Codes& codes, int code) {
+  static int Convert(const Codes& codes, int code) {
     const auto found = codes.find(code);
     return found == codes.end() ? 0 : found->second;
   }

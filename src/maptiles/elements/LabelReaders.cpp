@@ -43,11 +43,11 @@ void setFont(const AttrFont* font, proto::PointFeature& label) {
 
 MapPLFReader::MapPLFReader(const MapContext& context, MapConfig::Kind kind)
     : MapElementReader(kind),
-      font_(attributeId(context, "Font")),
-      name_(attributeId(context, "Name")),
-      category_(attributeId(context, "Category Type")),
-      country_(attributeId(context, "Country")),
-      directions_(attributeId(context, "Direction")) {}
+      font_(AttributeId(context, "Font")),
+      name_(AttributeId(context, "Name")),
+      category_(AttributeId(context, "Category Type")),
+      country_(AttributeId(context, "Country")),
+      directions_(AttributeId(context, "Direction")) {}
 
 void MapPLFReader::ReadElement(const MapContext& context, ResultSet& features,
                                proto::VectorMapTile& tile) const {
@@ -77,8 +77,8 @@ void MapPLFReader::ParsePoiItem(const MapContext& context, const ResultSet& feat
 
 MapLLFReader::MapLLFReader(const MapContext& context)
     : MapPLFReader(context, MapConfig::LineLabels),
-      piece_(attributeId(context, "Partial Polyline")),
-      shape_(attributeId(context, "ShapeLine")) {}
+      piece_(AttributeId(context, "Partial Polyline")),
+      shape_(AttributeId(context, "ShapeLine")) {}
 
 void MapLLFReader::ReadElement(const MapContext& context, ResultSet& features,
                                proto::VectorMapTile& tile) const {
@@ -92,10 +92,10 @@ void MapLLFReader::ReadElement(const MapContext& context, ResultSet& features,
 
 MapSPFReader::MapSPFReader(const MapContext& context)
     : MapElementReader(MapConfig::CurvedLabels),
-      piece_(attributeId(context, "Partial Polyline")),
-      shape_(attributeId(context, "ShapeLine")),
-      name_(attributeId(context, "Name")),
-      category_(attributeId(context, "Category Type")) {}
+      piece_(AttributeId(context, "Partial Polyline")),
+      shape_(AttributeId(context, "ShapeLine")),
+      name_(AttributeId(context, "Name")),
+      category_(AttributeId(context, "Category Type")) {}
 
 void MapSPFReader::ReadElement(const MapContext& context, ResultSet& features,
                                proto::VectorMapTile& tile) const {

@@ -23,8 +23,8 @@ struct MapContext {
   // Takes the nearest level that there is, and a rectangle with an extent between the corners.
   void SetCamera(int zoom, const BaseIntLatLon& corner1, const BaseIntLatLon& corner2);
 
-  const Qz::MapDb::FeatType& featureType(MapConfig::Kind kind) const {
-    return config.featureType(kind, level);
+  const Qz::MapDb::FeatType& FeatureType(MapConfig::Kind kind) const {
+    return config.FeatureType(kind, level);
   }
 };
 

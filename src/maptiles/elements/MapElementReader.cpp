@@ -7,16 +7,16 @@
 
 namespace micro {
 
-std::unique_ptr<const MapElementReader> MapElementReader::make(MapConfig::Kind kind,
+std::unique_ptr<const MapElementReader> MapElementReader::Make(MapConfig::Kind kind,
                                                                const MapContext& context) {
-  if (context.featureType(kind) == "") return nullptr;
+  if (context.FeatureType(kind) == "") return nullptr;
   switch (kind) {
     case MapConfig::Areas:
       return std::make_unique<MapAreaReader>(context);
     case MapConfig::Lines:
       return std::make_unique<MapLineReader>(context);
     case MapConfig::Roads:
-      if (context.featureType(kind) == "RF") return std::make_unique<MapRoadReader>(context);
+      if (context.FeatureType(kind) == "RF") return std::make_unique<MapRoadReader>(context);
       return std::make_unique<MapImgRoadReader>(context);
     case MapConfig::PointLabels:
       return std::make_unique<MapPLFReader>(context);
@@ -31,7 +31,7 @@ std::unique_ptr<const MapElementReader> MapElementReader::make(MapConfig::Kind k
 
 bool MapElementReader::GetElements(const MapContext& context, proto::VectorMapTile& tile) const {
   Qz::MapDb::ResultSet features;
-  context.reader.Query(features, context.featureType(kind_), context.rectangle);
+  context.reader.Query(features, context.FeatureType(kind_), context.rectangle);
   while (features.Next(true)) {
     if (context.isAborted.load(std::memory_order_relaxed)) return false;
     ReadElement(context, features, tile);
@@ -39,8 +39,8 @@ bool MapElementReader::GetElements(const MapContext& context, proto::VectorMapTi
   return true;
 }
 
-uint32_t MapElementReader::attributeId(const MapContext& context, const char* name) const {
-  return context.reader.GetAttrId(context.featureType(kind_), name);
+uint32_t MapElementReader::AttributeId(const MapContext& context, const char* name) const {
+  return context.reader.GetAttrId(context.FeatureType(kind_), name);
 }
 
 }  // namespace micro

@@ -19,7 +19,7 @@ namespace micro {
 class MapElementReader {
  public:
   // For the context's level; null where that has nothing of the kind.
-  static std::unique_ptr<const MapElementReader> make(MapConfig::Kind kind,
+  static std::unique_ptr<const MapElementReader> Make(MapConfig::Kind kind,
                                                       const MapContext& context);
   virtual ~MapElementReader() = default;
 
@@ -29,7 +29,7 @@ class MapElementReader {
  protected:
   explicit MapElementReader(MapConfig::Kind kind) : kind_(kind) {}
 
-  uint32_t attributeId(const MapContext& context, const char* name) const;
+  uint32_t AttributeId(const MapContext& context, const char* name) const;
 
  private:
   // Adds the current feature, unless nothing of it can be shown.

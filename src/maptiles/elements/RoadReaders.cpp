@@ -31,9 +31,9 @@ void addTrafficIds(const TmcId* ids, uint32_t count, const proto::Polyline& line
 
 MapRoadReader::MapRoadReader(const MapContext& context, const char* codes, const char* names)
     : MapElementReader(MapConfig::Roads),
-      codes_(attributeId(context, codes)),
-      names_(attributeId(context, names)),
-      trafficIds_(attributeId(context, "TMC ID")) {}
+      codes_(AttributeId(context, codes)),
+      names_(AttributeId(context, names)),
+      trafficIds_(AttributeId(context, "TMC ID")) {}
 
 void MapRoadReader::ReadElement(const MapContext& context, ResultSet& features,
                                 proto::VectorMapTile& tile) const {
@@ -66,7 +66,7 @@ void MapRoadReader::ParseRoadItem(const MapContext& context, ResultSet& features
                                codes->GetFunctionClass(), codes->GetSpeed(), road.roadname());
     setTypes(context.config, type, subType, road);
   }
-  if (context.config.hidesNames(road.roadtype(), context.level)) {
+  if (context.config.HidesNames(road.roadtype(), context.level)) {
     road.clear_roadname();
     road.clear_roadalias();
   }
@@ -76,7 +76,7 @@ void MapImgRoadReader::ParseRoadItem(const MapContext& context, ResultSet& featu
                                      proto::RoadFeature& road) const {
   if (const auto* codes = valueOf<AttrImgRdAttrs>(context, features, codes_))
     setTypes(context.config, codes->GetRoadType(), codes->GetRoadSubType(), road);
-  if (context.config.hidesNames(road.roadtype(), context.level)) return;
+  if (context.config.HidesNames(road.roadtype(), context.level)) return;
   const auto* const names = valueOf<AttrMultiName>(context, features, names_);
   if (const auto* name = firstName(names, {&AttrMultiName::GetON})) road.set_roadname(*name);
   if (const auto* number = firstName(names, {&AttrMultiName::GetRN})) road.set_roadalias(*number);

@@ -11,9 +11,9 @@ using namespace Qz::MapDb;
 
 MapAreaReader::MapAreaReader(const MapContext& context)
     : MapElementReader(MapConfig::Areas),
-      codes_(attributeId(context, "ImgShareAttrs")),
-      name_(attributeId(context, "Name")),
-      subType_(attributeId(context, "@4")) {}
+      codes_(AttributeId(context, "ImgShareAttrs")),
+      name_(AttributeId(context, "Name")),
+      subType_(AttributeId(context, "@4")) {}
 
 void MapAreaReader::ReadElement(const MapContext& context, ResultSet& features,
                                 proto::VectorMapTile& tile) const {
@@ -41,9 +41,9 @@ void MapAreaReader::ReadElement(const MapContext& context, ResultSet& features,
 
 MapLineReader::MapLineReader(const MapContext& context)
     : MapElementReader(MapConfig::Lines),
-      theme_(attributeId(context, "Theme Code")),
-      name_(attributeId(context, "Name")),
-      subType_(attributeId(context, "@4")) {}
+      theme_(AttributeId(context, "Theme Code")),
+      name_(AttributeId(context, "Name")),
+      subType_(AttributeId(context, "@4")) {}
 
 void MapLineReader::ReadElement(const MapContext& context, ResultSet& features,
                                 proto::VectorMapTile& tile) const {

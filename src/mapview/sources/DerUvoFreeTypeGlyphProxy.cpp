@@ -103,7 +103,7 @@ FT_Face DerUvoFreeTypeGlyphProxy::FindFace(const std::string& name) {
   return nullptr;
 }
 
-bool DerUvoFreeTypeGlyphProxy::draw(QzMapGlyphData& request) {
+bool DerUvoFreeTypeGlyphProxy::Draw(QzMapGlyphData& request) {
   const std::lock_guard lock(mutex_);
   const FT_Face face = FindFace(request.GetFontFace());
   if (face && Render(face, request)) {
@@ -118,7 +118,7 @@ bool DerUvoFreeTypeGlyphProxy::draw(QzMapGlyphData& request) {
 }
 
 void DerUvoFreeTypeGlyphProxy::RequestGlyph(const std::shared_ptr<QzMapGlyphData>& request) {
-  request->SetRequestResult(draw(*request) ? eQzMapRequestResult_Complete
+  request->SetRequestResult(Draw(*request) ? eQzMapRequestResult_Complete
                                            : eQzMapRequestResult_Fail);
 }
 

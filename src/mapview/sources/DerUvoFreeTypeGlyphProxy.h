@@ -29,7 +29,7 @@ class DerUvoFreeTypeGlyphProxy : public IQzMapGlyphProxy {
   };
 
   FT_FaceRec_* FindFace(const std::string& name);
-  bool draw(QzMapGlyphData& request);
+  bool Draw(QzMapGlyphData& request);
 
   std::vector<FontPath> fontPaths_;  // in the order of the search
   std::mutex mutex_;                 // guards what follows, and all that FreeType holds

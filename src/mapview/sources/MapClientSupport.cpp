@@ -12,7 +12,7 @@ MapClientSupport::~MapClientSupport() {
 }
 
 bool MapClientSupport::CacheCreate(const std::string& path) {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   auto cache = std::make_shared<QzCache>(path);
   if (!cache->Open()) {
     cache.reset();
@@ -20,28 +20,28 @@ bool MapClientSupport::CacheCreate(const std::string& path) {
     return false;
   }
   m_resourceCache = cache;
-  resources().SetResourceCache(cache);
+  Resources().SetResourceCache(cache);
   return true;
 }
 
 void MapClientSupport::CacheRemove() {
-  const std::lock_guard lock(mutex_);
-  if (std::exchange(m_resourceCache, nullptr)) resources().SetResourceCache(nullptr);
+  const std::lock_guard lock(m_mutex);
+  if (std::exchange(m_resourceCache, nullptr)) Resources().SetResourceCache(nullptr);
 }
 
-std::shared_ptr<QzCache> MapClientSupport::cache() const {
-  const std::lock_guard lock(mutex_);
+std::shared_ptr<QzCache> MapClientSupport::Cache() const {
+  const std::lock_guard lock(m_mutex);
   return m_resourceCache;
 }
 
 void MapClientSupport::PreloaderCreate() {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   if (m_preloader) m_preloader->Stop();
   m_preloader = IQzPreloader::CreatePreloader(m_proxyFactory);
 }
 
-std::shared_ptr<IQzPreloader> MapClientSupport::preloader() const {
-  const std::lock_guard lock(mutex_);
+std::shared_ptr<IQzPreloader> MapClientSupport::Preloader() const {
+  const std::lock_guard lock(m_mutex);
   return m_preloader;
 }
 

@@ -23,19 +23,19 @@ class MapClientSupport {
   // The file stays.
   void CacheRemove();
   // For its policies and limits; null without one.
-  std::shared_ptr<QzCache> cache() const;
+  std::shared_ptr<QzCache> Cache() const;
 
   // It takes the place of the one before, and is not started.
   void PreloaderCreate();
   // Null without one.
-  std::shared_ptr<IQzPreloader> preloader() const;
+  std::shared_ptr<IQzPreloader> Preloader() const;
 
   // For one feeder at a time.
-  IQzMapRouteProxyControl& routes() const { return m_proxyFactory->GetRouteProxyControl(); }
-  IQzMapResourceProxyControl& resources() const {
+  IQzMapRouteProxyControl& Routes() const { return m_proxyFactory->GetRouteProxyControl(); }
+  IQzMapResourceProxyControl& Resources() const {
     return m_proxyFactory->GetResourceProxyControl();
   }
-  IQzMapTrafficDataProxyControl& traffic() const {
+  IQzMapTrafficDataProxyControl& Traffic() const {
     return m_proxyFactory->GetTrafficDataProxyControl();
   }
   void SetVectorDataBaseURL(const std::string& url) const;
@@ -43,7 +43,7 @@ class MapClientSupport {
 
  private:
   const std::shared_ptr<MapDataProxyFactory> m_proxyFactory;
-  mutable std::mutex mutex_;  // guards what follows
+  mutable std::mutex m_mutex;  // guards what follows
   std::shared_ptr<QzCache> m_resourceCache;
   std::shared_ptr<IQzPreloader> m_preloader;
 };

@@ -32,7 +32,7 @@ MapDataProxyFactory::MapDataProxyFactory(std::shared_ptr<SharedThreadMapAdapter>
   const auto generic = std::make_shared<QzGenericResourceProxy>(ConfigFilePlace);
   const auto useForResources = [this](const auto& proxy) {
     m_resourceProxy = proxy;
-    resourceControl_ = proxy;
+    m_resourceControl = proxy;
   };
   if (ServerSettings::read("EncryptForCNMap") == "1")
     useForResources(std::make_shared<QzCNResourceProxy>(generic, generic));

@@ -30,7 +30,7 @@ class MapDataProxyFactory : public IQzMapProxyFactory {
   std::shared_ptr<IQzMapGlyphProxy> GetGlyphProxy() override { return m_glyphProxy; }
   std::shared_ptr<IQzMapVectorDataProxy> GetVectorDataProxy() override;
 
-  IQzMapResourceProxyControl& GetResourceProxyControl() const { return *resourceControl_; }
+  IQzMapResourceProxyControl& GetResourceProxyControl() const { return *m_resourceControl; }
   IQzMapRouteProxyControl& GetRouteProxyControl() const;
   IQzMapTrafficDataProxyControl& GetTrafficDataProxyControl() const;
   IQzMapLandmarkProxyControl& GetLandmarkProxyControl() const;
@@ -38,7 +38,7 @@ class MapDataProxyFactory : public IQzMapProxyFactory {
 
  private:
   std::shared_ptr<IQzMapResourceProxy> m_resourceProxy;
-  std::shared_ptr<IQzMapResourceProxyControl> resourceControl_;
+  std::shared_ptr<IQzMapResourceProxyControl> m_resourceControl;
   std::shared_ptr<QzGenericRouteProxy> m_routeProxy;
   std::shared_ptr<QzGenericTrafficHttpProxy> m_trafficProxy;
   std::shared_ptr<QzGenericLandmarkProxy> m_landmarkProxy;

@@ -9,13 +9,13 @@ class QzMapDataTileId : public QzMapTileId {
   using QzMapTileId::QzMapTileId;
   explicit QzMapDataTileId(const QzMapTileId& id) : QzMapTileId(id) {}
   QzMapDataTileId(uint64_t globalId, uint32_t zoom, uint32_t baseTileSize)
-      : QzMapTileId((globalId >> rowBits & rowMask) << shiftOf(zoom, baseTileSize),
-                    invert(globalId & rowMask, zoom, baseTileSize) << shiftOf(zoom, baseTileSize),
+      : QzMapTileId((globalId >> rowBits & rowMask) << ShiftOf(zoom, baseTileSize),
+                    invert(globalId & rowMask, zoom, baseTileSize) << ShiftOf(zoom, baseTileSize),
                     zoom, baseTileSize) {}
 
   uint32_t Zoom() const { return GetZoom().value_or(0); }
   uint64_t GlobalID() const {
-    const uint32_t shift = shiftOf(Zoom(), BaseTileSize());
+    const uint32_t shift = ShiftOf(Zoom(), BaseTileSize());
     return uint64_t{GlobalX() >> shift} << rowBits |
            invert(GlobalY() >> shift, Zoom(), BaseTileSize());
   }
@@ -23,7 +23,7 @@ class QzMapDataTileId : public QzMapTileId {
  private:
   static constexpr uint32_t rowBits = 24, rowMask = (1 << rowBits) - 1;
 
-  static uint32_t shiftOf(uint32_t zoom, uint32_t baseTileSize) {
+  static uint32_t ShiftOf(uint32_t zoom, uint32_t baseTileSize) {
     return zoom + ignoredBits(baseTileSize);
   }
   static uint32_t invert(uint32_t row, uint32_t zoom, uint32_t baseTileSize) {

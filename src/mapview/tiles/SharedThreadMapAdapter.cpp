@@ -16,7 +16,7 @@ std::pair<int, long long> keyOf(const VectorMapTileRequest& request) {
 
 }  // namespace
 
-void SharedThreadMapAdapter::log(const char* what, const Key& key) const {
+void SharedThreadMapAdapter::LogRequest(const char* what, const Key& key) const {
   Common::Util::log_debug(tag,
                           std::string(what) + ": TileId: " + std::to_string(key.second) +
                               " Zoom: " + std::to_string(key.first) +
@@ -27,7 +27,7 @@ void SharedThreadMapAdapter::log(const char* what, const Key& key) const {
 void SharedThreadMapAdapter::RequestVectorMapTile(const VectorMapTileRequest& request) {
   const Key key = keyOf(request);
   if (tileSize_ == 0) tileSize_ = request.GetTileId().BaseTileSize();
-  log("RequestVectorMapTile", key);
+  LogRequest("RequestVectorMapTile", key);
   const std::lock_guard lock(mutex_);
   pending_[key].push_back(request);
   broadcast(GetMapTile{{key.second}, key.first});
@@ -35,7 +35,7 @@ void SharedThreadMapAdapter::RequestVectorMapTile(const VectorMapTileRequest& re
 
 void SharedThreadMapAdapter::CancelVectorMapRequest(const VectorMapTileRequest& request) {
   const Key key = keyOf(request);
-  log("CancelVectorMapRequest", key);
+  LogRequest("CancelVectorMapRequest", key);
   const std::lock_guard lock(mutex_);
   jobs_.remove_if([&](const auto& job) { return job.first == request; });
   if (const auto waiting = pending_.find(key); waiting != pending_.end()) {
@@ -56,7 +56,7 @@ void SharedThreadMapAdapter::CancelAllRequest(const Pending& pending) const {
 void SharedThreadMapAdapter::handle(const MapTileResponse& response) {
   for (const TileData& tile : response.tiles) {
     const Key key(response.zoom, tile.tileId);
-    log("Qz::Events::Internal::MapTileResponse", key);
+    LogRequest("Qz::Events::Internal::MapTileResponse", key);
     const std::lock_guard lock(mutex_);
     auto waiting = pending_.extract(key);
     if (!waiting) continue;
@@ -70,7 +70,7 @@ void SharedThreadMapAdapter::handle(const MapTileResponse& response) {
 void SharedThreadMapAdapter::handle(const GetMapTileError& error) {
   for (const long long id : error.request.tileIds) {
     const Key key(error.request.zoom, id);
-    log("Qz::Events::Internal::GetMapTileError", key);
+    LogRequest("Qz::Events::Internal::GetMapTileError", key);
     std::unique_lock lock(mutex_);
     const auto waiting = pending_.extract(key);
     lock.unlock();

@@ -41,7 +41,7 @@ class SharedThreadMapAdapter
   void handle(const Events::Internal::GetMapTileError& error) override;
   void CancelAllRequest(const Pending& pending) const;
   void ThreadDataBuild(unsigned shift);
-  void log(const char* what, const Key& key) const;
+  void LogRequest(const char* what, const Key& key) const;
 
   const unsigned workerCount_;
   std::atomic<uint32_t> tileSize_ = 0;  // for the log

@@ -26,74 +26,74 @@ const char* yesOrNo(bool value) { return value ? "YES " : "NO "; }
 
 }  // namespace
 
-OGLMapView* MapViews::getView(const std::string& name) {
+OGLMapView* MapViews::GetView(const std::string& name) {
   const auto found = m_views.find(name);
   return found == m_views.end() ? nullptr : &found->second;
 }
 
 // ---- A view's life
 
-void MapViews::add(const Addition& addition, const IQzMapEngine::ConfPtr& config) {
+void MapViews::Add(const Addition& addition, const IQzMapEngine::ConfPtr& config) {
   const std::string& text = addition.text;
-  addition.isFile ? engine_.AddConfig(config, text)
-                  : engine_.AddConfig(config, std::vector<char>(text.begin(), text.end()));
+  addition.isFile ? m_engine.AddConfig(config, text)
+                  : m_engine.AddConfig(config, std::vector<char>(text.begin(), text.end()));
 }
 
 // Gives what it has added, for the log.
 template <typename Items>
-std::string MapViews::addConfigurations(Items&& items, const IQzMapEngine::ConfPtr& config) {
+std::string MapViews::AddConfigurations(Items&& items, const IQzMapEngine::ConfPtr& config) {
   std::string added;
   for (const MapViewConfigObject& item : items) {
     if (!item.hasFile() && !item.hasContent()) continue;
     const Addition addition{item.hasFile(), item.hasFile() ? item.getFile() : item.getContent()};
-    add(addition, config);
+    Add(addition, config);
     added += addition.isFile ? " file:" + addition.text : join(" content:", addition.text.size());
-    std::erase(additions_, addition);  // the last one decides
-    additions_.push_back(addition);
+    std::erase(m_additions, addition);  // the last one decides
+    m_additions.push_back(addition);
   }
   return added;
 }
 
 void MapViews::handle(const MapViewOpenRequest& request) {
-  if (OGLMapView* known = getView(request.getViewName())) {
+  if (OGLMapView* known = GetView(request.getViewName())) {
     log("[MapViewOpenRequest] view name: ", request.getViewName(), " already exists.");
-    if (std::exchange(known->m_closed, false)) engine_.EnableView(known->m_view);
+    if (std::exchange(known->m_closed, false)) m_engine.EnableView(known->m_view);
     return;
   }
   // One of its own, as it holds what a view shows, from its layers to its routes.
-  const IQzMapEngine::ConfPtr config = engine_.GetDefaultConfig();
-  for (const Addition& addition : additions_) add(addition, config);
-  const std::string added = addConfigurations(request.allConfigurations(), config);
+  const IQzMapEngine::ConfPtr config = m_engine.GetDefaultConfig();
+  for (const Addition& addition : m_additions) Add(addition, config);
+  const std::string added = AddConfigurations(request.allConfigurations(), config);
   const SurfaceRect rect = rectOf(request);
-  const auto* view = engine_.CreateView(config, rect.x, rect.y, rect.width, rect.height,
-                                        request.getDotsPerInch(), request.getViewScaleFactor());
+  const auto* view = m_engine.CreateView(config, rect.x, rect.y, rect.width, rect.height,
+                                         request.getDotsPerInch(), request.getViewScaleFactor());
   if (!view) return logFor(request, " bad params.");
   m_views[request.getViewName()] = {view, config, rect, request.getViewScaleFactor()};
 
-  engine_.SetRenderingMode(view, eRenderingMode_2DNorthUp);
-  engine_.SetInteractionMode(view, eInteractionMode_FollowVehicle);
-  engine_.SetBool(view, eParameterBool_ShowTrafficHighlight, false);
-  engine_.SetBool(view, eParameterBool_ShowTrafficIncidents, true);
-  engine_.SetBool(view, eParameterBool_ShowRoute, true);
-  engine_.SetBool(view, eParameterBool_ShowAdi, false);
-  engine_.SetBool(view, eParameterBool_ShowMapScale, false);
+  m_engine.SetRenderingMode(view, eRenderingMode_2DNorthUp);
+  m_engine.SetInteractionMode(view, eInteractionMode_FollowVehicle);
+  m_engine.SetBool(view, eParameterBool_ShowTrafficHighlight, false);
+  m_engine.SetBool(view, eParameterBool_ShowTrafficIncidents, true);
+  m_engine.SetBool(view, eParameterBool_ShowRoute, true);
+  m_engine.SetBool(view, eParameterBool_ShowAdi, false);
+  m_engine.SetBool(view, eParameterBool_ShowMapScale, false);
   for (const eQzMapLayer layer : {incidentLayer, cameraLayer, speedTrapLayer})
-    engine_.DisableAnnotationLayer(view, layer);
-  engine_.SetTransitionTime(view, transitionSeconds);
-  engine_.DisableAllRoutes(view);
+    m_engine.DisableAnnotationLayer(view, layer);
+  m_engine.SetTransitionTime(view, transitionSeconds);
+  m_engine.DisableAllRoutes(view);
   logFor(request, describe(rect), request.configurationsCount() > 0 ? "with config: " : "", added);
 }
 
 void MapViews::handle(const MapViewCloseRequest& request, OGLMapView& view) {
-  engine_.DisableView(view.m_view);
+  m_engine.DisableView(view.m_view);
   view.m_closed = true;
   logFor(request);
 }
 
 void MapViews::handle(const MapViewResizeRequest& request, OGLMapView& view) {
   view.rect = rectOf(request);
-  engine_.ResizeView(view.m_view, view.rect.x, view.rect.y, view.rect.width, view.rect.height);
-  auto& resizes = asked_.resizes;
+  m_engine.ResizeView(view.m_view, view.rect.x, view.rect.y, view.rect.width, view.rect.height);
+  auto& resizes = m_asked.resizes;
   const auto earlier =
       std::ranges::find(resizes, request.getViewName(), &MapViewResizeResponse::getViewName);
   auto& answer = earlier == resizes.end() ? resizes.emplace_back() : *earlier;
@@ -103,9 +103,9 @@ void MapViews::handle(const MapViewResizeRequest& request, OGLMapView& view) {
 }
 
 void MapViews::handle(const MapViewChangeConfigRequest& request, OGLMapView& view) {
-  const std::string added = addConfigurations(request.allConfigFiles(), view.m_config);
+  const std::string added = AddConfigurations(request.allConfigFiles(), view.m_config);
   if (added.empty()) return;
-  engine_.Notify(view.m_view, eEvent_ConfigChanged);
+  m_engine.Notify(view.m_view, eEvent_ConfigChanged);
   logFor(request, " refresh map  with config:", added);
 }
 
@@ -127,42 +127,42 @@ void MapViews::handle(const MapViewSetPropertiesRequest& request, OGLMapView& vi
   std::ostringstream said;
   if (request.hasRenderingMode()) {
     const auto [mode, name] = modes[request.getRenderingMode() - 1];
-    engine_.SetRenderingMode(view.m_view, mode);
+    m_engine.SetRenderingMode(view.m_view, mode);
     said << "RenderingMode:" << name;
   }
   if (request.hasOrientation()) {
     const auto [orientation, name] = orientations[request.getOrientation() - 1];
-    engine_.SetOrientation(view.m_view, orientation);
+    m_engine.SetOrientation(view.m_view, orientation);
     view.orientation = orientation;
     said << "Orientation:" << name;
   }
-  setLayers(request, view, said);
-  setCamera(request, view, said);
+  SetLayers(request, view, said);
+  SetCamera(request, view, said);
   if (request.hasShowBlueCircle()) {
-    preferences_.m_showBlueCircle = request.getShowBlueCircle();
+    m_preferences.m_showBlueCircle = request.getShowBlueCircle();
     said << "ShowBlueCircle: " << std::boolalpha << request.getShowBlueCircle() << ' ';
   }
   if (request.hasEnableCoarseAnimation()) {
-    preferences_.m_enableCoarseAnimation = request.getEnableCoarseAnimation();
+    m_preferences.m_enableCoarseAnimation = request.getEnableCoarseAnimation();
     if (!request.getEnableCoarseAnimation())
-      for (const bool isAccurate : {true, false}) engine_.SetGPSAccuracyAnimation(isAccurate, 0);
+      for (const bool isAccurate : {true, false}) m_engine.SetGPSAccuracyAnimation(isAccurate, 0);
     said << "EnableCoarseAnimation: " << std::boolalpha << request.getEnableCoarseAnimation()
          << ' ';
   }
   logFor(request, ' ', said.str());
 }
 
-void MapViews::setLayers(const MapViewSetPropertiesRequest& request, OGLMapView& view,
+void MapViews::SetLayers(const MapViewSetPropertiesRequest& request, OGLMapView& view,
                          std::ostream& said) {
   if (request.hasTrafficEnabled()) {
-    engine_.SetBool(view.m_view, eParameterBool_ShowTrafficHighlight, request.getTrafficEnabled());
+    m_engine.SetBool(view.m_view, eParameterBool_ShowTrafficHighlight, request.getTrafficEnabled());
     said << "ShowTrafficFlow:" << yesOrNo(request.getTrafficEnabled());
   }
   const auto setIcons = [&](eQzMapLayer layer, bool& isOn, bool wanted, const char* name) {
     isOn = wanted;
-    isOn ? engine_.EnableAnnotationLayer(view.m_view, layer)
-         : engine_.DisableAnnotationLayer(view.m_view, layer);
-    engine_.SetBool(
+    isOn ? m_engine.EnableAnnotationLayer(view.m_view, layer)
+         : m_engine.DisableAnnotationLayer(view.m_view, layer);
+    m_engine.SetBool(
         view.m_view, eParameterBool_ShowTrafficIncidents,
         view.m_trafficIncidentsEnabled || view.m_trafficCamerasEnabled || view.m_speedTrapEnabled);
     said << name << yesOrNo(isOn);
@@ -179,32 +179,32 @@ void MapViews::setLayers(const MapViewSetPropertiesRequest& request, OGLMapView&
 
   if (request.hasSatelliteImagesEnabled()) {
     const bool isOn = request.getSatelliteImagesEnabled();
-    const bool hidesRoads = preferences_.m_disableRoutesInSatelliteView;
-    engine_.EnableRasterType(view.m_view, isOn ? eRasterEnable_Aerial : eRasterEnable_None);
-    if (hidesRoads) engine_.SetBool(view.m_view, eParameterBool_ShowRoads, !isOn);
+    const bool hidesRoads = m_preferences.m_disableRoutesInSatelliteView;
+    m_engine.EnableRasterType(view.m_view, isOn ? eRasterEnable_Aerial : eRasterEnable_None);
+    if (hidesRoads) m_engine.SetBool(view.m_view, eParameterBool_ShowRoads, !isOn);
     said << "DisableRoutesInSatellitesView: " << hidesRoads
          << ", ShowSatelliteImages:" << yesOrNo(isOn);
   }
   if (request.hasShowAutoDeviationIndicator()) {
     const bool isOn = request.getShowAutoDeviationIndicator();
     view.m_showAutoDeviationIndicator = view.m_frameAutoDeviationIndicator = isOn;
-    engine_.SetBool(view.m_view, eParameterBool_ShowAdi, isOn);
+    m_engine.SetBool(view.m_view, eParameterBool_ShowAdi, isOn);
     said << "ShowAutoDeviationIndicator:" << yesOrNo(isOn);
   }
 }
 
-void MapViews::setCamera(const MapViewSetPropertiesRequest& request, OGLMapView& view,
+void MapViews::SetCamera(const MapViewSetPropertiesRequest& request, OGLMapView& view,
                          std::ostream& said) {
   if (request.hasZoomLevel()) {
-    engine_.SetZoomLevel(view.m_view, request.getZoomLevel());
+    m_engine.SetZoomLevel(view.m_view, request.getZoomLevel());
     said << "Zoom:" << request.getZoomLevel() << ' ';
   }
   if (request.hasTransitionTime()) {
-    engine_.SetTransitionTime(view.m_view, request.getTransitionTime());
+    m_engine.SetTransitionTime(view.m_view, request.getTransitionTime());
     said << "TransitionTime:" << request.getTransitionTime() << ' ';
   }
   const auto set = [&](eParameterDouble parameter, float value, const char* name) {
-    engine_.SetDouble(view.m_view, parameter, value);
+    m_engine.SetDouble(view.m_view, parameter, value);
     said << name << value << ' ';
   };
   if (request.hasDeclination())
@@ -216,7 +216,7 @@ void MapViews::setCamera(const MapViewSetPropertiesRequest& request, OGLMapView&
 }
 
 void MapViews::handle(const MapViewGetPropertiesRequest& request, OGLMapView& view) {
-  const float zoom = engine_.GetZoomLevel(view.m_view);
+  const float zoom = m_engine.GetZoomLevel(view.m_view);
   logFor(request, "  zoom:", std::fixed, zoom);
   EventBus::getMain()->broadcast(
       MapViewGetPropertiesResponse().setViewName(request.getViewName()).setZoomLevel(zoom));
@@ -225,38 +225,38 @@ void MapViews::handle(const MapViewGetPropertiesRequest& request, OGLMapView& vi
 // ---- Around a frame
 
 void MapViews::HandleTouchEvent(const TouchEvent& touch) {
-  OGLMapView* view = getView(touch.viewName);
+  OGLMapView* view = GetView(touch.viewName);
   if (!view || touch.kind < TouchEvent::TouchBegin || touch.kind > TouchEvent::Tap) return;
   if (touch.kind != TouchEvent::Tap) {
     const bool isPinch = touch.kind >= TouchEvent::PinchBegin;
     const auto phase = static_cast<eTouchEvent>(touch.kind % TouchEvent::PinchBegin);
     const auto [x, y] = view->toViewPixels(touch.x, touch.y);
-    if (phase == eTouchEvent_Move) stopFollowing(*view);
-    engine_.HandleTouchEvent(view->m_view, Common::Util::GetTimeTicket(), phase, x, y,
-                             isPinch ? touch.pinch : 0);
+    if (phase == eTouchEvent_Move) StopFollowing(*view);
+    m_engine.HandleTouchEvent(view->m_view, Common::Util::GetTimeTicket(), phase, x, y,
+                              isPinch ? touch.pinch : 0);
     if (isPinch || phase == eTouchEvent_Move) return;
   }
   m_touchEvents.push_back(touch);
 }
 
 void MapViews::handle(const MapViewScreenshotRequest& request, OGLMapView&) {
-  asked_.screenshots.push_back({request, {}});
+  m_asked.screenshots.push_back({request, {}});
 }
 
-MapViews::Owed MapViews::beforeFrame() {
+MapViews::Owed MapViews::BeforeFrame() {
   for (const TouchEvent& touch : std::exchange(m_touchEvents, {})) HandleAnnotationTouched(touch);
-  for (auto& [request, rect] : asked_.screenshots) rect = getView(request.getViewName())->rect;
-  return std::exchange(asked_, {});
+  for (auto& [request, rect] : m_asked.screenshots) rect = GetView(request.getViewName())->rect;
+  return std::exchange(m_asked, {});
 }
 
-void MapViews::afterFrame(const Owed& owed) const {
+void MapViews::AfterFrame(const Owed& owed) const {
   for (const MapViewResizeResponse& resize : owed.resizes) EventBus::getMain()->broadcast(resize);
-  for (const Screenshot& wanted : owed.screenshots) takeScreenshot(wanted);
+  for (const Screenshot& wanted : owed.screenshots) TakeScreenshot(wanted);
 }
 
-void MapViews::takeScreenshot(const Screenshot& wanted) const {
+void MapViews::TakeScreenshot(const Screenshot& wanted) const {
   const auto& [request, rect] = wanted;
-  const QzBitmap bitmap = engine_.GetBitmapSnapshot(rect.x, rect.y, rect.width, rect.height);
+  const QzBitmap bitmap = m_engine.GetBitmapSnapshot(rect.x, rect.y, rect.width, rect.height);
   const std::string_view pixels(reinterpret_cast<const char*>(bitmap.pixels.get()),
                                 bitmap.pixels ? bitmap.Size() : 0);
   // Even a black pixel has its alpha.

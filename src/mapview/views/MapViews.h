@@ -24,11 +24,11 @@ struct MapPreferences {
 class MapViews {
  public:
   MapViews(IQzMapEngine& engine, MapPreferences& preferences)
-      : engine_(engine), preferences_(preferences) {}
+      : m_engine(engine), m_preferences(preferences) {}
 
   // Closed ones too. Null for an unknown name.
-  OGLMapView* getView(const std::string& name);
-  std::map<std::string, OGLMapView>& all() { return m_views; }
+  OGLMapView* GetView(const std::string& name);
+  std::map<std::string, OGLMapView>& All() { return m_views; }
 
   // Life and properties: MapViews.cpp
   void handle(const DerUvo::Events::MapViewOpenRequest&);
@@ -52,8 +52,8 @@ class MapViews {
     std::vector<DerUvo::Events::MapViewResizeResponse> resizes;  // the last of each view
     std::vector<Screenshot> screenshots;
   };
-  Owed beforeFrame();
-  void afterFrame(const Owed& owed) const;
+  Owed BeforeFrame();
+  void AfterFrame(const Owed& owed) const;
 
   // The camera: MapViewsCamera.cpp
   void handle(const DerUvo::Events::MapViewLookAtViewpointRequest&, OGLMapView&);
@@ -65,7 +65,7 @@ class MapViews {
   void handle(const DerUvo::Events::MapViewZoomOutRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewProjectionRequest&, OGLMapView&);
   // In the views that want it, with the vehicle in the middle.
-  void frameDeviationIndicator();
+  void FrameDeviationIndicator();
 
   // Routes: MapViewsRoutes.cpp
   void handle(const DerUvo::Events::MapViewDisplayRoutesRequest&, OGLMapView&);
@@ -104,45 +104,45 @@ class MapViews {
     int m_imageWidth = 0, m_imageHeight = 0;
   };
 
-  void add(const Addition& addition, const IQzMapEngine::ConfPtr& config);
+  void Add(const Addition& addition, const IQzMapEngine::ConfPtr& config);
   template <typename Items>
-  std::string addConfigurations(Items&& items, const IQzMapEngine::ConfPtr& config);
-  void setLayers(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
+  std::string AddConfigurations(Items&& items, const IQzMapEngine::ConfPtr& config);
+  void SetLayers(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
-  void setCamera(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
+  void SetCamera(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
-  void takeScreenshot(const Screenshot& wanted) const;
+  void TakeScreenshot(const Screenshot& wanted) const;
 
-  static ViewRect fittingRect(const OGLMapView& view, eOrientation orientation);
-  void lookAtRegion(const OGLMapView& view, const Box& box);
-  void stopFollowing(OGLMapView& view);
+  static ViewRect FittingRect(const OGLMapView& view, eOrientation orientation);
+  void LookAtRegion(const OGLMapView& view, const Box& box);
+  void StopFollowing(OGLMapView& view);
   template <typename Request>
-  void zoomBy(float levels, const Request& request, OGLMapView& view);
+  void ZoomBy(float levels, const Request& request, OGLMapView& view);
 
-  void showRoutes(const OGLMapView& view, const std::vector<std::string>& ids);
+  void ShowRoutes(const OGLMapView& view, const std::vector<std::string>& ids);
 
-  IQzMapEngine::GraphicPtr loadPixels(const DerUvo::Events::MapViewLoadAssetRequest& request);
+  IQzMapEngine::GraphicPtr LoadPixels(const DerUvo::Events::MapViewLoadAssetRequest& request);
   void RemoveGraphicByAssetName(const std::string& name);
   template <typename Request>
-  const VisualAsset* assetOf(const Request& request);
+  const VisualAsset* AssetOf(const Request& request);
   template <typename Request>
-  void show(const Request& request, const VisualAsset& asset, OGLMapView& view,
+  void Show(const Request& request, const VisualAsset& asset, OGLMapView& view,
             AnnotationDetail& record);
-  std::string operateOnLayer(OGLMapView& view, int zorder,
+  std::string OperateOnLayer(OGLMapView& view, int zorder,
                              DerUvo::Events::AnnotationOperation operation);
-  std::string operateOn(OGLMapView& view, const std::string& name,
+  std::string OperateOn(OGLMapView& view, const std::string& name,
                         DerUvo::Events::AnnotationOperation operation);
   void HandleAnnotationTouched(const TouchEvent& touch);
 
-  IQzMapEngine& engine_;
-  MapPreferences& preferences_;
-  std::vector<Addition> additions_;  // to the configuration of any view: new ones start with them
+  IQzMapEngine& m_engine;
+  MapPreferences& m_preferences;
+  std::vector<Addition> m_additions;  // to the configuration of any view: new ones start with them
   std::map<std::string, OGLMapView> m_views;  // none is ever removed
   std::map<std::string, VisualAsset> m_visualAssets;
-  uint64_t lastPickableId_ = 5000;
+  uint64_t m_lastPickableId = 5000;
 
   std::vector<TouchEvent> m_touchEvents;
-  Owed asked_;
+  Owed m_asked;
 };
 
 }  // namespace Qz::MapEngine

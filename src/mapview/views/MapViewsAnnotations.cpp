@@ -55,7 +55,7 @@ bool turnsOn(AnnotationOperation operation) {
 
 // ---- Assets
 
-IQzMapEngine::GraphicPtr MapViews::loadPixels(const MapViewLoadAssetRequest& request) {
+IQzMapEngine::GraphicPtr MapViews::LoadPixels(const MapViewLoadAssetRequest& request) {
   const int width = cutToInt(request.getImageWidth()), height = cutToInt(request.getImageHeight());
   const auto isSide = [](int pixels) {
     return pixels >= 1 && pixels <= int{QzBitmap::largestSide};
@@ -70,8 +70,8 @@ IQzMapEngine::GraphicPtr MapViews::loadPixels(const MapViewLoadAssetRequest& req
                             true);
   if (size == 0) return nullptr;
   pixels.resize(size);
-  return engine_.AddAnnotationGraphic(reinterpret_cast<const uint8_t*>(pixels.data()), width,
-                                      height);
+  return m_engine.AddAnnotationGraphic(reinterpret_cast<const uint8_t*>(pixels.data()), width,
+                                       height);
 }
 
 void MapViews::handle(const MapViewLoadAssetRequest& request) {
@@ -82,14 +82,14 @@ void MapViews::handle(const MapViewLoadAssetRequest& request) {
   std::string said;
   const std::string& file = request.getAssetFileName();
   if (request.hasAssetData()) {
-    asset.m_graphic = loadPixels(request);
+    asset.m_graphic = LoadPixels(request);
     if (!asset.m_graphic) return;
     said = "AddAnnotationGraphic() data. ";
   } else if (file.find(".mod") != file.npos) {
-    asset.m_model = engine_.AddModel(file);
+    asset.m_model = m_engine.AddModel(file);
     said = "AddModel(). name " + file;
   } else if (request.hasAssetFileName()) {
-    asset.m_graphic = engine_.AddAnnotationGraphic(file);
+    asset.m_graphic = m_engine.AddAnnotationGraphic(file);
     said = "AddAnnotationGraphic() file. name " + file;
   }
   m_visualAssets[name] = asset;
@@ -106,14 +106,14 @@ void MapViews::RemoveGraphicByAssetName(const std::string& name) {
   const auto removed = m_visualAssets.extract(name);
   if (!removed) return;
   const VisualAsset& asset = removed.mapped();
-  if (asset.m_graphic) engine_.RemoveAnnotationGraphic(asset.m_graphic);
-  if (asset.m_model) engine_.RemoveModel(asset.m_model);
+  if (asset.m_graphic) m_engine.RemoveAnnotationGraphic(asset.m_graphic);
+  if (asset.m_model) m_engine.RemoveModel(asset.m_model);
   log("[RemoveGraphicByAssetName] asset: ", name,
       asset.m_graphic ? " RemoveAnnotationGraphic()" : "", asset.m_model ? " RemoveModel()" : "");
 }
 
 template <typename Request>
-const MapViews::VisualAsset* MapViews::assetOf(const Request& request) {
+const MapViews::VisualAsset* MapViews::AssetOf(const Request& request) {
   const auto found = m_visualAssets.find(request.getAssetName());
   if (found != m_visualAssets.end()) return &found->second;
   log('[', request.getClassName(), "] Asset: ", request.getAssetName(), " is not exist.");
@@ -124,7 +124,7 @@ const MapViews::VisualAsset* MapViews::assetOf(const Request& request) {
 
 // Makes the engine's annotation for a record that has its place and its id.
 template <typename Request>
-void MapViews::show(const Request& request, const VisualAsset& asset, OGLMapView& view,
+void MapViews::Show(const Request& request, const VisualAsset& asset, OGLMapView& view,
                     AnnotationDetail& record) {
   if (request.hasZorder()) record.m_zorder = request.getZorder();
   record.m_assetName = request.getAssetName();
@@ -136,18 +136,18 @@ void MapViews::show(const Request& request, const VisualAsset& asset, OGLMapView
   std::string said;
   if (asset.m_graphic) {
     const std::string style = request.getStyle().empty() ? "qz70" : request.getStyle();
-    QzMapAnnotationParams params = engine_.GetDefaultAnnotationParams(view.m_view, style);
+    QzMapAnnotationParams params = m_engine.GetDefaultAnnotationParams(view.m_view, style);
     params.SetLatitudeLongitude(record.m_latitude, record.m_longitude);
     params.SetAnnotationLayer(layer);
     shapeIcon(request, {asset.m_imageWidth, asset.m_imageHeight, view.m_viewScaleFactor}, params);
-    record.m_annotation = engine_.CreateAnnotation(view.m_view, params, asset.m_graphic, pickable);
+    record.m_annotation = m_engine.CreateAnnotation(view.m_view, params, asset.m_graphic, pickable);
     said =
         join(" style: ", style, ";  AnnotationType: ", params.GetAnnotationType(),
              ";  IconX/Y: ", params.GetIconX(), ',', params.GetIconY(),
              "; IconWidth/Height: ", params.GetIconWidth(), ',', params.GetIconHeight(),
              ", Pickable ID: ", record.m_pickableId, ", Annotation ID: ", record.m_annotation, ';');
   } else if (asset.m_model) {
-    record.m_annotation = engine_.AddModelAnnotation(
+    record.m_annotation = m_engine.AddModelAnnotation(
         view.m_view, layer, asset.m_model, record.m_latitude, record.m_longitude, 0, pickable);
     said = join("Pickable ID: ", record.m_pickableId, ", Annotation ID: ", record.m_annotation,
                 ", AddModelAnnotation().");
@@ -164,15 +164,15 @@ void MapViews::handle(const MapViewAddAnnotationRequest& request, OGLMapView& vi
     return logFor(request, " bad params.");
   if (view.m_annotations.contains(name))
     return log("[MapViewAddAnnotationRequest] AnnotationName: ", name, " has already exist.");
-  const VisualAsset* asset = assetOf(request);
+  const VisualAsset* asset = AssetOf(request);
   if (!asset) return;
 
   AnnotationDetail& record = view.m_annotations[name];
-  record.m_pickableId = ++lastPickableId_;
+  record.m_pickableId = ++m_lastPickableId;
   record.m_latitude = request.getLocation().getLatitude();
   record.m_longitude = request.getLocation().getLongitude();
   record.m_clickable = record.m_touchable = request.getVisible() && request.getClickable();
-  show(request, *asset, view, record);
+  Show(request, *asset, view, record);
 }
 
 void MapViews::handle(const MapViewUpdateAnnotationRequest& request, OGLMapView& view) {
@@ -181,12 +181,12 @@ void MapViews::handle(const MapViewUpdateAnnotationRequest& request, OGLMapView&
     return log("[MapViewUpdateAnnotationRequest] AnnotationName: ", request.getAnnotationName(),
                " not found.");
   if (!request.hasAssetName()) return logFor(request, " bad params.");
-  const VisualAsset* asset = assetOf(request);
+  const VisualAsset* asset = AssetOf(request);
   if (!asset) return;
 
   const AnnotationDetail old = found->second;
-  show(request, *asset, view, found->second);
-  if (old.m_annotation) engine_.RemoveAnnotation(view.m_view, old.m_annotation);
+  Show(request, *asset, view, found->second);
+  if (old.m_annotation) m_engine.RemoveAnnotation(view.m_view, old.m_annotation);
   if (!old.m_isSharedAsset && old.m_assetName != request.getAssetName())
     RemoveGraphicByAssetName(old.m_assetName);
 }
@@ -206,8 +206,8 @@ void MapViews::handle(const MapViewMoveAnnotationsRequest& request, OGLMapView& 
     record.m_latitude = place.getLatitude();
     record.m_longitude = place.getLongitude();
     if (record.m_annotation)
-      engine_.SetAnnotationLocation(record.m_annotation, record.m_latitude, record.m_longitude,
-                                    place.getAltitude());
+      m_engine.SetAnnotationLocation(record.m_annotation, record.m_latitude, record.m_longitude,
+                                     place.getAltitude());
     logFor(request, "  AnnotationName: ", found->first, ",AnnotationId: ", record.m_annotation,
            ", lat/lon/alt: ", record.m_latitude, ',', record.m_longitude, ',', place.getAltitude());
   }
@@ -218,18 +218,18 @@ void MapViews::handle(const MapViewOperateAnnotationsRequest& request, OGLMapVie
   if (!request.hasOperation()) return logFor(request, " bad params.");
   if (request.hasZorder())
     return logFor(request, "  layer: ", LayerFromZorder(request.getZorder()), ", operation: ",
-                  operateOnLayer(view, request.getZorder(), request.getOperation()));
+                  OperateOnLayer(view, request.getZorder(), request.getOperation()));
   std::string said;
   for (int index = 0; index < request.annotationNamesCount(); ++index)
-    said += operateOn(view, request.getAnnotationNames(index), request.getOperation());
+    said += OperateOn(view, request.getAnnotationNames(index), request.getOperation());
   logFor(request, " annotations: ", said);
 }
 
 // Both give the words for the log.
-std::string MapViews::operateOnLayer(OGLMapView& view, int zorder, AnnotationOperation operation) {
+std::string MapViews::OperateOnLayer(OGLMapView& view, int zorder, AnnotationOperation operation) {
   const eQzMapLayer layer = LayerFromZorder(zorder);
   if (operation == ANNOTATION_OPERATION_REMOVE) {
-    engine_.ClearAnnotationLayer(view.m_view, layer);
+    m_engine.ClearAnnotationLayer(view.m_view, layer);
     std::erase_if(view.m_annotations, [&](const auto& entry) {
       const AnnotationDetail& record = entry.second;
       if (record.m_zorder == zorder && !record.m_isSharedAsset)
@@ -239,14 +239,14 @@ std::string MapViews::operateOnLayer(OGLMapView& view, int zorder, AnnotationOpe
     return "Remove by layer; ";
   }
   const bool isOn = turnsOn(operation);
-  isOn ? engine_.EnableAnnotationLayer(view.m_view, layer)
-       : engine_.DisableAnnotationLayer(view.m_view, layer);
+  isOn ? m_engine.EnableAnnotationLayer(view.m_view, layer)
+       : m_engine.DisableAnnotationLayer(view.m_view, layer);
   for (auto& [name, record] : view.m_annotations)
     if (record.m_zorder == zorder) record.m_touchable = isOn && record.m_clickable;
   return isOn ? "enable/unhide by layer; " : "disable/hide by layer; ";
 }
 
-std::string MapViews::operateOn(OGLMapView& view, const std::string& name,
+std::string MapViews::OperateOn(OGLMapView& view, const std::string& name,
                                 AnnotationOperation operation) {
   const auto found = view.m_annotations.find(name);
   if (found == view.m_annotations.end()) return "";
@@ -260,17 +260,17 @@ std::string MapViews::operateOn(OGLMapView& view, const std::string& name,
   };
   switch (operation) {
     case ANNOTATION_OPERATION_ENABLE:
-      return outcome("enable; ", engine_.EnableAnnotation(view.m_view, id));
+      return outcome("enable; ", m_engine.EnableAnnotation(view.m_view, id));
     case ANNOTATION_OPERATION_DISABLE:
-      return outcome("disable; ", engine_.DisableAnnotation(view.m_view, id));
+      return outcome("disable; ", m_engine.DisableAnnotation(view.m_view, id));
     case ANNOTATION_OPERATION_HIDE:
-      return outcome("hide; ", engine_.HideAnnotation(view.m_view, id));
+      return outcome("hide; ", m_engine.HideAnnotation(view.m_view, id));
     case ANNOTATION_OPERATION_UNHIDE:
-      return outcome("unhide; ", engine_.UnhideAnnotation(view.m_view, id));
+      return outcome("unhide; ", m_engine.UnhideAnnotation(view.m_view, id));
     default:
       break;
   }
-  if (record.m_annotation) engine_.RemoveAnnotation(view.m_view, record.m_annotation);
+  if (record.m_annotation) m_engine.RemoveAnnotation(view.m_view, record.m_annotation);
   if (!record.m_isSharedAsset) {
     RemoveGraphicByAssetName(record.m_assetName);
     said += "remove private image: " + record.m_assetName + " ";
@@ -282,9 +282,9 @@ std::string MapViews::operateOn(OGLMapView& view, const std::string& name,
 // ---- Touching
 
 void MapViews::HandleAnnotationTouched(const TouchEvent& touch) {
-  const OGLMapView& view = *getView(touch.viewName);
+  const OGLMapView& view = *GetView(touch.viewName);
   const auto [x, y] = view.toViewPixels(touch.x, touch.y);
-  std::vector<AnnotationSearchResult> hits = engine_.GetNearest(view.m_view, x, y, 0);
+  std::vector<AnnotationSearchResult> hits = m_engine.GetNearest(view.m_view, x, y, 0);
   std::ranges::stable_sort(hits, std::greater(), &AnnotationSearchResult::layer);
 
   MapViewAnnotationsTouched touched;

@@ -23,7 +23,7 @@ std::string takeMargin(const Request& request, OGLMapView& view) {
 
 }  // namespace
 
-MapViews::ViewRect MapViews::fittingRect(const OGLMapView& view, eOrientation orientation) {
+MapViews::ViewRect MapViews::FittingRect(const OGLMapView& view, eOrientation orientation) {
   auto width = static_cast<float>(view.rect.width), height = static_cast<float>(view.rect.height);
   if (orientation == eOrientation_LandscapeLeft || orientation == eOrientation_LandscapeRight)
     std::swap(width, height);
@@ -32,23 +32,23 @@ MapViews::ViewRect MapViews::fittingRect(const OGLMapView& view, eOrientation or
   return {whole(x), whole(y), whole(width - 2 * x), whole(height - 2 * y)};
 }
 
-void MapViews::lookAtRegion(const OGLMapView& view, const Box& box) {
-  const auto [x, y, width, height] = fittingRect(view, view.orientation);
-  engine_.ShowRegion(view.m_view, box.north, box.west, box.south, box.east, x, y, width, height);
+void MapViews::LookAtRegion(const OGLMapView& view, const Box& box) {
+  const auto [x, y, width, height] = FittingRect(view, view.orientation);
+  m_engine.ShowRegion(view.m_view, box.north, box.west, box.south, box.east, x, y, width, height);
 }
 
-void MapViews::stopFollowing(OGLMapView& view) {
+void MapViews::StopFollowing(OGLMapView& view) {
   view.m_followVehicle = false;
-  engine_.SetInteractionMode(view.m_view, eInteractionMode_PanAndZoom);
+  m_engine.SetInteractionMode(view.m_view, eInteractionMode_PanAndZoom);
 }
 
 void MapViews::handle(const MapViewLookAtViewpointRequest& request, OGLMapView& view) {
   std::string said;
-  stopFollowing(view);
+  StopFollowing(view);
   if (request.hasLocation()) {
     const Location place = request.getLocation();
-    engine_.LookAt(view.m_view, place.getLatitude(), place.getLongitude(),
-                   static_cast<float>(std::fmod(request.getHeading(), 360)));
+    m_engine.LookAt(view.m_view, place.getLatitude(), place.getLongitude(),
+                    static_cast<float>(std::fmod(request.getHeading(), 360)));
     said = join("LookAt: ", place.getLatitude(), ',', place.getLongitude(), ',',
                 request.hasHeading(), ';');
   }
@@ -58,7 +58,7 @@ void MapViews::handle(const MapViewLookAtViewpointRequest& request, OGLMapView& 
 void MapViews::handle(const MapViewLookAtRegionRequest& request, OGLMapView& view) {
   if (!request.hasLocation() || !request.hasLatitudeDelta() || !request.hasLongitudeDelta())
     return logFor(request, " Bad parameters.");
-  stopFollowing(view);
+  StopFollowing(view);
   const double latitude = request.getLocation().getLatitude();
   const double longitude = request.getLocation().getLongitude();
   const double up = request.getLatitudeDelta() / 2, across = request.getLongitudeDelta() / 2;
@@ -69,15 +69,15 @@ void MapViews::handle(const MapViewLookAtRegionRequest& request, OGLMapView& vie
   float zoom = limit;
   double centreLatitude = 0, centreLongitude = 0;
   // The engine measures before it turns the view.
-  const auto [x, y, width, height] = fittingRect(view, engine_.GetOrientation(view.m_view));
+  const auto [x, y, width, height] = FittingRect(view, m_engine.GetOrientation(view.m_view));
   if (request.hasPreferHighZoom() &&
-      engine_.CalcRegion(view.m_view, box.north, box.west, box.south, box.east, x, y, width, height,
-                         zoom, centreLatitude, centreLongitude, false) &&
+      m_engine.CalcRegion(view.m_view, box.north, box.west, box.south, box.east, x, y, width,
+                          height, zoom, centreLatitude, centreLongitude, false) &&
       request.getPreferHighZoom() != (zoom > limit)) {
-    engine_.SetZoomLevel(view.m_view, limit);
-    engine_.LookAt(view.m_view, centreLatitude, centreLongitude, 0);
+    m_engine.SetZoomLevel(view.m_view, limit);
+    m_engine.LookAt(view.m_view, centreLatitude, centreLongitude, 0);
   } else {
-    lookAtRegion(view, box);
+    LookAtRegion(view, box);
   }
   logFor(request, "  Center ", std::fixed, latitude, ',', longitude, " Span ",
          request.getLatitudeDelta(), ',', request.getLongitudeDelta());
@@ -85,15 +85,15 @@ void MapViews::handle(const MapViewLookAtRegionRequest& request, OGLMapView& vie
 
 void MapViews::handle(const MapViewLookAtRoutesRequest& request, OGLMapView& view) {
   std::string said = takeMargin(request, view);
-  stopFollowing(view);
+  StopFollowing(view);
   if (request.routeNamesCount() > 0) {
     std::list<std::string> names;
     said += " routes: ";
     for (int index = 0; index < request.routeNamesCount(); ++index)
       said += names.emplace_back(request.getRouteNames(index)) + ",";
-    if (view.m_routeIds.empty()) showRoutes(view, {});  // it has not loaded any
-    const auto [x, y, width, height] = fittingRect(view, view.orientation);
-    engine_.ShowRegionForRoutes(view.m_view, names, x, y, width, height);
+    if (view.m_routeIds.empty()) ShowRoutes(view, {});  // it has not loaded any
+    const auto [x, y, width, height] = FittingRect(view, view.orientation);
+    m_engine.ShowRegionForRoutes(view.m_view, names, x, y, width, height);
     said += join("; orientation: ", view.orientation, "; width: ", width + 2 * x,
                  " height:", height + 2 * y, "; ShowRegionForRoutes(): ", x, ',', y, ',', width,
                  ',', height, ';');
@@ -103,13 +103,13 @@ void MapViews::handle(const MapViewLookAtRoutesRequest& request, OGLMapView& vie
 
 void MapViews::handle(const MapViewLookAtAnnotationsRequest& request, OGLMapView& view) {
   std::string said = takeMargin(request, view);
-  stopFollowing(view);
+  StopFollowing(view);
   const auto find = [&](const std::string& name) -> const AnnotationDetail* {
     const auto found = view.m_annotations.find(name);
     if (found == view.m_annotations.end()) return nullptr;
-    if (found->second.m_zorder == vehicleZorder && preferences_.m_vehicleLocation.hasLatitude()) {
-      found->second.m_latitude = preferences_.m_vehicleLocation.getLatitude();
-      found->second.m_longitude = preferences_.m_vehicleLocation.getLongitude();
+    if (found->second.m_zorder == vehicleZorder && m_preferences.m_vehicleLocation.hasLatitude()) {
+      found->second.m_latitude = m_preferences.m_vehicleLocation.getLatitude();
+      found->second.m_longitude = m_preferences.m_vehicleLocation.getLongitude();
     }
     return &found->second;
   };
@@ -136,7 +136,7 @@ void MapViews::handle(const MapViewLookAtAnnotationsRequest& request, OGLMapView
     said += request.getAnnotationNames(index) + ",";
   }
   if (box) {
-    lookAtRegion(view, *box);
+    LookAtRegion(view, *box);
     said += join(";lookAtRegion(): ", box->north, ", ", box->west, ',', box->south, ',', box->east,
                  ';');
   }
@@ -145,38 +145,38 @@ void MapViews::handle(const MapViewLookAtAnnotationsRequest& request, OGLMapView
 
 void MapViews::handle(const MapViewFollowVehicleRequest& request, OGLMapView& view) {
   view.m_followVehicle = true;
-  engine_.SetInteractionMode(view.m_view, eInteractionMode_FollowVehicle);
+  m_engine.SetInteractionMode(view.m_view, eInteractionMode_FollowVehicle);
   takeMargin(request, view);
   logFor(request);
 }
 
-void MapViews::frameDeviationIndicator() {
-  const double latitude = preferences_.m_vehicleLocation.getLatitude();
-  const double longitude = preferences_.m_vehicleLocation.getLongitude();
+void MapViews::FrameDeviationIndicator() {
+  const double latitude = m_preferences.m_vehicleLocation.getLatitude();
+  const double longitude = m_preferences.m_vehicleLocation.getLongitude();
   for (const auto& [name, view] : m_views) {
     double adiLatitude = 0, adiLongitude = 0;
     if (!view.m_followVehicle || !view.m_showAutoDeviationIndicator ||
         !view.m_frameAutoDeviationIndicator || !view.isIndicatorPlaced ||
-        !engine_.GetDouble(view.m_view, eParameterDouble_AdiLatitude, adiLatitude) ||
-        !engine_.GetDouble(view.m_view, eParameterDouble_AdiLongitude, adiLongitude))
+        !m_engine.GetDouble(view.m_view, eParameterDouble_AdiLatitude, adiLatitude) ||
+        !m_engine.GetDouble(view.m_view, eParameterDouble_AdiLongitude, adiLongitude))
       continue;
     const double up = std::abs(adiLatitude - latitude), across = std::abs(adiLongitude - longitude);
-    lookAtRegion(view, {latitude + up, longitude - across, latitude - up, longitude + across});
+    LookAtRegion(view, {latitude + up, longitude - across, latitude - up, longitude + across});
   }
 }
 
 template <typename Request>
-void MapViews::zoomBy(float levels, const Request& request, OGLMapView& view) {
-  logFor(request, "  old zoom: ", engine_.GetZoomLevel(view.m_view));
-  engine_.ZoomBy(view.m_view, levels);
+void MapViews::ZoomBy(float levels, const Request& request, OGLMapView& view) {
+  logFor(request, "  old zoom: ", m_engine.GetZoomLevel(view.m_view));
+  m_engine.ZoomBy(view.m_view, levels);
   view.m_frameAutoDeviationIndicator = false;
 }
 
 void MapViews::handle(const MapViewZoomInRequest& request, OGLMapView& view) {
-  zoomBy(-1, request, view);
+  ZoomBy(-1, request, view);
 }
 void MapViews::handle(const MapViewZoomOutRequest& request, OGLMapView& view) {
-  zoomBy(1, request, view);
+  ZoomBy(1, request, view);
 }
 
 void MapViews::handle(const MapViewProjectionRequest& request, OGLMapView& view) {
@@ -189,7 +189,7 @@ void MapViews::handle(const MapViewProjectionRequest& request, OGLMapView& view)
     const int64_t y = int64_t{view.rect.y} + view.rect.height - point.getY();
     if (x < 0 || y < 0) continue;  // the engine knows no pixel left of the view or above it
     const auto place =
-        engine_.GetLatLon(view.m_view, static_cast<uint32_t>(x), static_cast<uint32_t>(y));
+        m_engine.GetLatLon(view.m_view, static_cast<uint32_t>(x), static_cast<uint32_t>(y));
     if (!place) continue;
     response.appendPoints(point)
         .addLocations()

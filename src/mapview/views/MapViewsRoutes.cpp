@@ -18,11 +18,11 @@ void switchArrows(const Request& request, Switch switchOne) {
 
 }  // namespace
 
-void MapViews::showRoutes(const OGLMapView& view, const std::vector<std::string>& ids) {
-  engine_.Notify(view.m_view, eEvent_ReloadRoutes);
-  engine_.DisableAllRoutes(view.m_view);
-  for (const std::string& id : ids) engine_.EnableRoute(view.m_view, id);
-  engine_.ReorderRoutes(view.m_view, view.m_routeIds);
+void MapViews::ShowRoutes(const OGLMapView& view, const std::vector<std::string>& ids) {
+  m_engine.Notify(view.m_view, eEvent_ReloadRoutes);
+  m_engine.DisableAllRoutes(view.m_view);
+  for (const std::string& id : ids) m_engine.EnableRoute(view.m_view, id);
+  m_engine.ReorderRoutes(view.m_view, view.m_routeIds);
 }
 
 void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& view) {
@@ -35,7 +35,7 @@ void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& vi
     std::erase(view.m_routeIds, request.getHighlightRoute());
     view.m_routeIds.push_back(request.getHighlightRoute());
   }
-  showRoutes(view, named);
+  ShowRoutes(view, named);
 
   std::string said = view.m_routeIds.empty() ? "Disable all routes" : "Show routes: ";
   for (const std::string& id : view.m_routeIds) said += id + " ";
@@ -45,30 +45,30 @@ void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& vi
 void MapViews::RefreshEngineRouteCache() {
   for (const auto& [name, view] : m_views) {
     if (view.m_routeIds.empty()) continue;
-    showRoutes(view, view.m_routeIds);
+    ShowRoutes(view, view.m_routeIds);
     log("[RefreshEngineRouteCache] viewName:", name);
   }
 }
 
 void MapViews::handle(const MapViewEnableTurnArrowsRequest& request, OGLMapView& view) {
   switchArrows(request, [&](int index) {
-    engine_.EnableTurnArrow(view.m_view, request.getRouteName(), index);
+    m_engine.EnableTurnArrow(view.m_view, request.getRouteName(), index);
   });
 }
 
 void MapViews::handle(const MapViewDisableTurnArrowsRequest& request, OGLMapView& view) {
   switchArrows(request, [&](int index) {
-    engine_.DisableTurnArrow(view.m_view, request.getRouteName(), index);
+    m_engine.DisableTurnArrow(view.m_view, request.getRouteName(), index);
   });
 }
 
 void MapViews::handle(const MapViewEnableAllTurnArrowsRequest& request, OGLMapView& view) {
-  engine_.EnableAllTurnArrows(view.m_view);
+  m_engine.EnableAllTurnArrows(view.m_view);
   logFor(request);
 }
 
 void MapViews::handle(const MapViewDisableAllTurnArrowsRequest& request, OGLMapView& view) {
-  engine_.DisableAllTurnArrows(view.m_view);
+  m_engine.DisableAllTurnArrows(view.m_view);
   logFor(request);
 }
 

@@ -30,7 +30,7 @@ bool isOnEarth(const Position& position) {
 }  // namespace
 
 void NavLocationProvider::Init(std::function<void(const NavLocation&)> receiver) {
-  receiver_ = std::move(receiver);
+  m_receiver = std::move(receiver);
   joinBus();
 }
 
@@ -50,12 +50,12 @@ void NavLocationProvider::handle(const LocationUpdatedRequest& request) {
       " heading = ", position.getHeading(), " errsize = ", position.getHorAccuracy());
 
   const bool hasTime = fix.m_time != 0;
-  if (hasTime) receiver_(fix);
-  if (m_bUpdateVehiclePosition || !hasTime) publish(fix);
+  if (hasTime) m_receiver(fix);
+  if (m_bUpdateVehiclePosition || !hasTime) Publish(fix);
 }
 
 void NavLocationProvider::CheckFillRecents(const NavLocation& fix) {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   m_recentLocations.insert(m_recentLocations.begin(), fix);
   m_recentLocations.resize(keptFixes, fix);
   if (fix.m_heading >= 0 && fix.m_speed > headingSpeed) {
@@ -64,7 +64,7 @@ void NavLocationProvider::CheckFillRecents(const NavLocation& fix) {
   }
 }
 
-void NavLocationProvider::publish(const NavLocation& fix) const {
+void NavLocationProvider::Publish(const NavLocation& fix) const {
   VehiclePosition position;
   fix.ToLocation(position);
   NavLocation::CheckPositionStatus(position);
@@ -73,19 +73,19 @@ void NavLocationProvider::publish(const NavLocation& fix) const {
 }
 
 NavLocation NavLocationProvider::GetRecentLocation() {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   return m_recentLocations.empty() ? NavLocation() : m_recentLocations.front();
 }
 
 std::vector<NavLocation> NavLocationProvider::GetRecentLocations(unsigned count) {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   std::vector<NavLocation> fixes = m_recentLocations;
   if (fixes.size() > count) fixes.resize(count);
   return fixes;
 }
 
 int32_t NavLocationProvider::GetLastKnownHeading() const {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   const bool isFresh = Util::GetTimestamp() - m_lastKnownHeadingTime < headingLastsSeconds;
   return isFresh ? m_lastKnownHeading : -1;
 }

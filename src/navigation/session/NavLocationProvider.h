@@ -44,13 +44,13 @@ class NavLocationProvider final
  private:
   void handle(const DerUvo::Events::LocationUpdatedRequest& request) override;
   void CheckFillRecents(const NavLocation& fix);
-  void publish(const NavLocation& fix) const;
+  void Publish(const NavLocation& fix) const;
 
-  std::function<void(const NavLocation&)> receiver_;
+  std::function<void(const NavLocation&)> m_receiver;
   AccelerateManager m_accelerateManager;
   std::atomic<bool> m_bUpdateVehiclePosition = true;
 
-  mutable std::mutex mutex_;                   // guards the rest
+  mutable std::mutex m_mutex;                  // guards the rest
   std::vector<NavLocation> m_recentLocations;  // the newest first
   int32_t m_lastKnownHeading = -1;
   int64_t m_lastKnownHeadingTime = -1;  // seconds since 1970

@@ -4,27 +4,27 @@ namespace Qz::Navigation {
 
 using namespace DerUvo::Events;
 
-void TripParameters::set(const NavigationParameters& parameters) {
+void TripParameters::Set(const NavigationParameters& parameters) {
   NavigationParameters copy;
   copy.copyFrom(parameters);
   const std::lock_guard lock(m_navParamsMutex);
   m_navParams = copy;
 }
 
-NavigationParameters TripParameters::get() const {
+NavigationParameters TripParameters::Get() const {
   const std::lock_guard lock(m_navParamsMutex);
   return m_navParams;
 }
 
 bool TripParameters::GetOrigin(PointOfInterest& origin) const {
-  const NavigationParameters trip = get();
+  const NavigationParameters trip = Get();
   if (trip.waypointsCount() < 2) return false;
   origin.copyFrom(trip.getWaypoints(0));
   return true;
 }
 
 bool TripParameters::GetDestination(PointOfInterest& destination) const {
-  const NavigationParameters trip = get();
+  const NavigationParameters trip = Get();
   if (trip.waypointsCount() == 0) return false;
   destination.copyFrom(destinationOf(trip));
   return true;

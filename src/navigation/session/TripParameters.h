@@ -14,14 +14,14 @@ DerUvo::Events::PointOfInterest destinationOf(const DerUvo::Events::NavigationPa
 // What the host gave for a trip. Any thread may call.
 class TripParameters {
  public:
-  void set(const DerUvo::Events::NavigationParameters& parameters);
-  // For reading only; a later `set` doesn't change it.
-  DerUvo::Events::NavigationParameters get() const;
+  void Set(const DerUvo::Events::NavigationParameters& parameters);
+  // For reading only; a later `Set` doesn't change it.
+  DerUvo::Events::NavigationParameters Get() const;
 
   // Both leave the argument as it is when there is no such waypoint.
   bool GetOrigin(DerUvo::Events::PointOfInterest& origin) const;
   bool GetDestination(DerUvo::Events::PointOfInterest& destination) const;
-  DerUvo::Events::PointOfInterest destination() const { return destinationOf(get()); }
+  DerUvo::Events::PointOfInterest Destination() const { return destinationOf(Get()); }
 
  private:
   mutable std::mutex m_navParamsMutex;  // guards the next

@@ -75,7 +75,7 @@ Trip TripSession::tripOf(const std::string& routeName, bool isHeld) const {
 
 void TripSession::setFollowed(const Trip& trip) {
   m_followed = trip;
-  m_followedTrip.set(trip.parameters);
+  m_followedTrip.Set(trip.parameters);
 }
 
 // ---- The data layer answers
@@ -100,7 +100,7 @@ TripSession::Followed TripSession::follow(const std::optional<OpenRequest>& requ
     setFollowed(request->trip);
     if (m_planned.routes == m_followed.routes) m_planned.routes.clear();
   }
-  Followed result{.isStatic = isForSummary || m_followedTrip.get().getIsStaticNavigation()};
+  Followed result{.isStatic = isForSummary || m_followedTrip.Get().getIsStaticNavigation()};
   // What was asked for before the host chose this route must not take its place.
   if (request && !isForSummary && request->kind != OpenRequest::Reroute) {
     m_requests.abandon({OpenRequest::Reroute});

@@ -18,81 +18,81 @@ void TripSummaryLogger::Losses::end() {
 }
 
 void TripSummaryLogger::StartTrip(const Point& start, const Point& destination) {
-  const std::lock_guard lock(mutex_);
-  trip_ = {};
-  trip_.isStarted = true;
-  trip_.startMs = Util::GetTimestampInMs();
-  trip_.destination = destination;
+  const std::lock_guard lock(m_mutex);
+  m_trip = {};
+  m_trip.isStarted = true;
+  m_trip.startMs = Util::GetTimestampInMs();
+  m_trip.destination = destination;
   m_recorder.RecordMISLog(MISLogAttr_Latitude, Util::ConvertCoordinate(start.latitude));
   m_recorder.RecordMISLog(MISLogAttr_Longitude, Util::ConvertCoordinate(start.longitude));
 }
 
 void TripSummaryLogger::EndTrip(const Point& end, bool hasArrived, bool isAutomatic,
                                 int32_t remaining, int32_t travelled) {
-  const std::lock_guard lock(mutex_);
-  trip_.isStarted = false;
-  trip_.gps.end();
-  trip_.network.end();
+  const std::lock_guard lock(m_mutex);
+  m_trip.isStarted = false;
+  m_trip.gps.end();
+  m_trip.network.end();
   const auto record = [&](MISLogAttr attr, const auto& value) {
     m_recorder.RecordMISLog(attr, value);
   };
   record(MISLogAttr_EndLatitude, Util::ConvertCoordinate(end.latitude));
   record(MISLogAttr_EndLongitude, Util::ConvertCoordinate(end.longitude));
-  record(MISLogAttr_TripDuration, Util::GetTimestampInMs() - trip_.startMs);
-  record(MISLogAttr_SearchCount, trip_.searches);
-  record(MISLogAttr_GpsLossCount, trip_.gps.count);
-  record(MISLogAttr_GpsLossDuration, trip_.gps.totalMs);
-  record(MISLogAttr_NetworkLossCount, trip_.network.count);
-  record(MISLogAttr_NetworkLossDuration, trip_.network.totalMs);
-  record(MISLogAttr_NewRouteDeviationCount, trip_.newRoutes);
-  record(MISLogAttr_EndReason, trip_.endsByDetour ? 2 : 1);
+  record(MISLogAttr_TripDuration, Util::GetTimestampInMs() - m_trip.startMs);
+  record(MISLogAttr_SearchCount, m_trip.searches);
+  record(MISLogAttr_GpsLossCount, m_trip.gps.count);
+  record(MISLogAttr_GpsLossDuration, m_trip.gps.totalMs);
+  record(MISLogAttr_NetworkLossCount, m_trip.network.count);
+  record(MISLogAttr_NetworkLossDuration, m_trip.network.totalMs);
+  record(MISLogAttr_NewRouteDeviationCount, m_trip.newRoutes);
+  record(MISLogAttr_EndReason, m_trip.endsByDetour ? 2 : 1);
   record(MISLogAttr_Arrived, hasArrived ? 1 : 0);
   record(MISLogAttr_EndMode, isAutomatic ? "Auto" : "Manual");
   record(MISLogAttr_EndDistanceFromDestination,
-         Util::GeoDistance(end.latitude, end.longitude, trip_.destination.latitude,
-                           trip_.destination.longitude));
+         Util::GeoDistance(end.latitude, end.longitude, m_trip.destination.latitude,
+                           m_trip.destination.longitude));
   record(MISLogAttr_EndDistanceToDestination, remaining);
   record(MISLogAttr_DistanceTravelled, travelled);
 }
 
 bool TripSummaryLogger::TripStarted() const {
-  const std::lock_guard lock(mutex_);
-  return trip_.isStarted;
+  const std::lock_guard lock(m_mutex);
+  return m_trip.isStarted;
 }
 
 void TripSummaryLogger::GpsLoss() {
-  const std::lock_guard lock(mutex_);
-  trip_.gps.begin();
+  const std::lock_guard lock(m_mutex);
+  m_trip.gps.begin();
 }
 
 void TripSummaryLogger::GpsRecover() {
-  const std::lock_guard lock(mutex_);
-  trip_.gps.end();
+  const std::lock_guard lock(m_mutex);
+  m_trip.gps.end();
 }
 
 void TripSummaryLogger::NetworkLoss() {
-  const std::lock_guard lock(mutex_);
-  trip_.network.begin();
+  const std::lock_guard lock(m_mutex);
+  m_trip.network.begin();
 }
 
 void TripSummaryLogger::NetworkRecover() {
-  const std::lock_guard lock(mutex_);
-  trip_.network.end();
+  const std::lock_guard lock(m_mutex);
+  m_trip.network.end();
 }
 
 void TripSummaryLogger::IncreaseSearchCount() {
-  const std::lock_guard lock(mutex_);
-  ++trip_.searches;
+  const std::lock_guard lock(m_mutex);
+  ++m_trip.searches;
 }
 
 void TripSummaryLogger::IncreaseNewRouteDeviationCount() {
-  const std::lock_guard lock(mutex_);
-  ++trip_.newRoutes;
+  const std::lock_guard lock(m_mutex);
+  ++m_trip.newRoutes;
 }
 
 void TripSummaryLogger::EndByDetour() {
-  const std::lock_guard lock(mutex_);
-  trip_.endsByDetour = true;
+  const std::lock_guard lock(m_mutex);
+  m_trip.endsByDetour = true;
 }
 
 }  // namespace Qz::Navigation

@@ -54,8 +54,8 @@ class TripSummaryLogger final : public SignalLog {
     Losses network;
   };
 
-  mutable std::mutex mutex_;  // guards the next; taken before the recorder's
-  Trip trip_;
+  mutable std::mutex m_mutex;  // guards the next; taken before the recorder's
+  Trip m_trip;
 };
 
 }  // namespace Qz::Navigation

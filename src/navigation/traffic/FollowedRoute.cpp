@@ -10,7 +10,7 @@ GeoPoint geoPointOf(const Point& point) {
 
 }  // namespace
 
-TrafficAnchor FollowedRoute::position() const {
+TrafficAnchor FollowedRoute::Position() const {
   TrafficAnchor at;
   agent_.GetCurrentIndexOnRoute(at.routeId, at.segment, at.edge, at.point, at.offset, at.sessionId);
   return at;

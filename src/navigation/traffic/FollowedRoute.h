@@ -33,8 +33,8 @@ class FollowedRoute {
  public:
   explicit FollowedRoute(const NavAgent& agent) : agent_(agent) {}
 
-  TrafficAnchor position() const;
-  int32_t id() const { return position().routeId; }
+  TrafficAnchor Position() const;
+  int32_t Id() const { return Position().routeId; }
 
   GeoPoint GetCurrentPoint() const;
   GeoPoint GetPointOnCurrentEdge(int32_t index) const;

@@ -31,26 +31,27 @@ void logUnspoken(const TrafficAlerts::Incident& incident) {
 TrafficAlerts::TrafficAlerts(NavAgent& agent,
                              std::function<void(std::function<void()>, uint32_t)> runTask)
     : EventHandlers(EventManager::subscribeLater),
-      agent_(agent),
-      engine_({
+      m_agent(agent),
+      m_engine({
           .m_runTask = std::move(runTask),
           .m_fetchTrafficAlerts = [this] { FetchTrafficAlerts(); },
-          .m_getCurrentPoint = [this] { return route_.GetCurrentPoint(); },
-          .m_getPointOnCurrentEdge = std::bind_front(&FollowedRoute::GetPointOnCurrentEdge, route_),
+          .m_getCurrentPoint = [this] { return m_route.GetCurrentPoint(); },
+          .m_getPointOnCurrentEdge =
+              std::bind_front(&FollowedRoute::GetPointOnCurrentEdge, m_route),
           .m_getDistanceToEdgePoint =
-              std::bind_front(&FollowedRoute::GetDistanceToEdgePoint, route_),
-          .m_playTrafficAudio = std::bind_front(&TrafficAlerts::handleTrafficAudio, this),
-          .m_showTrafficAhead = std::bind_front(&TrafficAlerts::handleTrafficAhead, this),
-          .m_update = [this] { handleUpdate(); },
+              std::bind_front(&FollowedRoute::GetDistanceToEdgePoint, m_route),
+          .m_playTrafficAudio = std::bind_front(&TrafficAlerts::HandleTrafficAudio, this),
+          .m_showTrafficAhead = std::bind_front(&TrafficAlerts::HandleTrafficAhead, this),
+          .m_update = [this] { HandleUpdate(); },
       }) {
   joinBus();
 }
 
 void TrafficAlerts::FetchTrafficAlerts() {
   Events::Internal::GetTrafficAlerts request;
-  route_.position().writeTo(request);
-  request.setShowTrafficCamera(engine_.m_trafficCameraEnabled)
-      .setShowSpeedTrap(engine_.m_speedTrapEnabled);
+  m_route.Position().writeTo(request);
+  request.setShowTrafficCamera(m_engine.m_trafficCameraEnabled)
+      .setShowSpeedTrap(m_engine.m_speedTrapEnabled);
   debug("Send GetTrafficAlerts request\nie::GetTrafficAlerts\nroutePathId=",
         request.getRoutePathId(), "\nsegmentIndex=", request.getSegmentIndex(),
         "\nEdgeIndex=", request.getEdgeIndex(), "\nAlertIDs=\nshowTrafficCamera=", std::boolalpha,
@@ -61,50 +62,50 @@ void TrafficAlerts::FetchTrafficAlerts() {
 void TrafficAlerts::handle(const Events::Internal::GetTrafficAlertsResponse& answer) {
   debug("Receive GetTrafficAlertsResponse and Save it");
   if (!answer.hasRoutePathId()) return debug("Don't have routepathid, Discard it");
-  const std::string routeId = std::to_string(route_.id());
+  const std::string routeId = std::to_string(m_route.Id());
   if (answer.getRoutePathId() != routeId) return debug("Traffic Not on current route, Discard it");
 
   std::vector<Incident> incidents = listOf(answer.allIncidents());
   for (Incident& incident : incidents) incident.setRoutePathId(routeId);
   if (incidents.empty()) debug("Receive GetTrafficAlertsResponse don't have incidents ");
-  engine_.AddTrafficIncidents(incidents, routeId);
-  if (answer.hasTotalDelay()) agent_.UpdateTrafficTotalDelay(answer.getTotalDelay());
+  m_engine.AddTrafficIncidents(incidents, routeId);
+  if (answer.hasTotalDelay()) m_agent.UpdateTrafficTotalDelay(answer.getTotalDelay());
 }
 
-bool TrafficAlerts::isOnCurrentRoute(const Incident& incident) const {
-  return incident.getRoutePathId() == std::to_string(route_.id());
+bool TrafficAlerts::IsOnCurrentRoute(const Incident& incident) const {
+  return incident.getRoutePathId() == std::to_string(m_route.Id());
 }
 
-void TrafficAlerts::handleTrafficAudio(int32_t distance, const Incident& incident) {
-  if (!isOnCurrentRoute(incident)) return debug("incident's route id incorrect, don't play");
+void TrafficAlerts::HandleTrafficAudio(int32_t distance, const Incident& incident) {
+  if (!IsOnCurrentRoute(incident)) return debug("incident's route id incorrect, don't play");
   const int32_t type = incident.getType();
-  if (type == IncidentType::camera) return agent_.PlayCameraAhead();
-  if (type == IncidentType::speedTrap) return agent_.PlaySpeedTrap(metresOf(distance));
+  if (type == IncidentType::camera) return m_agent.PlayCameraAhead();
+  if (type == IncidentType::speedTrap) return m_agent.PlaySpeedTrap(metresOf(distance));
 
   debug("PlayTrafficAudio streetAudios=", incident.streetAudioCount(),
         "locAudios=", incident.locationAudioCount());
   if (type == IncidentType::miscellaneous) return logUnspoken(incident);
-  agent_.PlayIncident(metresOf(distance), type, listOf(incident.allStreetAudio()),
-                      listOf(incident.allLocationAudio()), incident.getLaneClosed());
+  m_agent.PlayIncident(metresOf(distance), type, listOf(incident.allStreetAudio()),
+                       listOf(incident.allLocationAudio()), incident.getLaneClosed());
 }
 
-void TrafficAlerts::handleTrafficAhead(int32_t distance, const Incident& incident) {
-  if (!isOnCurrentRoute(incident)) return debug("incident's route id incorrect, don't prompt");
-  DerUvo::Events::TrafficIncident ahead = Convert(incident, agent_);
+void TrafficAlerts::HandleTrafficAhead(int32_t distance, const Incident& incident) {
+  if (!IsOnCurrentRoute(incident)) return debug("incident's route id incorrect, don't prompt");
+  DerUvo::Events::TrafficIncident ahead = Convert(incident, m_agent);
   ahead.setMetersToIncident(metresOf(distance));
   broadcast(TrafficIncidentsAhead().appendIncidents(ahead));
   debug("Send TrafficIncidentsAhead: (0) type:", ahead.getIncidentType(),
         " severity:", ahead.getIncidentSeverity(),
         ServiceLog::textIf(ahead.hasLocation(), " ", ServiceLog::coordinates(ahead.getLocation())),
         "; ");
-  m_trafficAheadPosition = {pointOfIncident(incident), incident.getEdgeID(), route_.id()};
+  m_trafficAheadPosition = {pointOfIncident(incident), incident.getEdgeID(), m_route.Id()};
 }
 
-void TrafficAlerts::handleUpdate() {
+void TrafficAlerts::HandleUpdate() {
   if (!m_trafficAheadPosition) return;
   const auto [point, edgeId, routeId] = *m_trafficAheadPosition;
-  if (!agent_.HasPassedIncident(point.latitudeInDegrees(), point.longitudeInDegrees(), edgeId,
-                                routeId))
+  if (!m_agent.HasPassedIncident(point.latitudeInDegrees(), point.longitudeInDegrees(), edgeId,
+                                 routeId))
     return;
   broadcast(TrafficIncidentsAhead());
   debug("Send TrafficIncidentsAhead: empty for cancel");

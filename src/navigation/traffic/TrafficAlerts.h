@@ -22,10 +22,10 @@ class TrafficAlerts : EventManager::EventHandlers<Events::Internal::GetTrafficAl
   TrafficAlerts(NavAgent& agent, std::function<void(std::function<void()>, uint32_t)> runTask);
   ~TrafficAlerts() override { leaveBus(); }
 
-  TrafficAlertsEngine& engine() { return engine_; }
+  TrafficAlertsEngine& Engine() { return m_engine; }
 
   // Speaks an incident of the current route, the distance in route units.
-  void handleTrafficAudio(int32_t distance, const Incident& incident);
+  void HandleTrafficAudio(int32_t distance, const Incident& incident);
 
  private:
   struct TrafficPosition {
@@ -37,13 +37,13 @@ class TrafficAlerts : EventManager::EventHandlers<Events::Internal::GetTrafficAl
   void handle(const Events::Internal::GetTrafficAlertsResponse& answer) override;
 
   void FetchTrafficAlerts();
-  void handleTrafficAhead(int32_t distance, const Incident& incident);
-  void handleUpdate();
-  bool isOnCurrentRoute(const Incident& incident) const;
+  void HandleTrafficAhead(int32_t distance, const Incident& incident);
+  void HandleUpdate();
+  bool IsOnCurrentRoute(const Incident& incident) const;
 
-  NavAgent& agent_;
-  const FollowedRoute route_{agent_};
-  TrafficAlertsEngine engine_;
+  NavAgent& m_agent;
+  const FollowedRoute m_route{m_agent};
+  TrafficAlertsEngine m_engine;
   std::optional<TrafficPosition> m_trafficAheadPosition;  // only for the engine's callbacks
 };
 

@@ -55,21 +55,21 @@ void TrafficAlertsEngine::Stop() {
   const std::lock_guard lock(m_mutex);
   log("StopTrafficAlertsEngine");
   m_bNavigationMode = false;
-  ++stops_;
+  ++m_stops;
 }
 
 void TrafficAlertsEngine::RunTask(void (TrafficAlertsEngine::*step)(), uint32_t delayMs) {
-  const auto task = [this, step, stops = stops_] {
+  const auto task = [this, step, stops = m_stops] {
     const std::lock_guard lock(m_mutex);
-    if (stops == stops_) (this->*step)();
+    if (stops == m_stops) (this->*step)();
   };
-  callbacks_.m_runTask(task, delayMs);
+  m_callbacks.m_runTask(task, delayMs);
 }
 
 void TrafficAlertsEngine::StartFetch() {
   if (m_incidents.empty()) {
     log("FetchTrafficAlerts for first time no alert");
-    callbacks_.m_fetchTrafficAlerts();
+    m_callbacks.m_fetchTrafficAlerts();
   }
   RunTask(&TrafficAlertsEngine::ProcessAlerts, 0);
 }
@@ -88,21 +88,21 @@ void TrafficAlertsEngine::DoUpdate() {
 
 void TrafficAlertsEngine::DoFetch() {
   log("DoFetch");
-  callbacks_.m_fetchTrafficAlerts();
+  m_callbacks.m_fetchTrafficAlerts();
   RunTask(&TrafficAlertsEngine::DoFetch, retrieveIntervalMs);
 }
 
 void TrafficAlertsEngine::UpdateDisplay() {
-  if (m_currentIncident && alertDistance(m_currentIncident->m_trafficIncident) <= 0) {
-    purgeGroup();
+  if (m_currentIncident && AlertDistance(m_currentIncident->m_trafficIncident) <= 0) {
+    PurgeGroup();
     FindFirstGroup();
   }
   if (m_currentIncident) {
     const Incident& incident = m_currentIncident->m_trafficIncident;
-    if (const int32_t distance = alertDistance(incident); distance > 0)
+    if (const int32_t distance = AlertDistance(incident); distance > 0)
       CallUpdateTrafficAlert(incident, distance);
   }
-  callbacks_.m_update();
+  m_callbacks.m_update();
 }
 
 void TrafficAlertsEngine::UpdateAudio() {
@@ -110,7 +110,7 @@ void TrafficAlertsEngine::UpdateAudio() {
     const auto& held = *next;
     const Incident& incident = held->m_trafficIncident;
     if (held->m_bPlayed || !IsCameraOrSpeedTrap(incident)) continue;
-    held->m_bPlayed = CallPlayTrafficAlert(incident, alertDistance(incident));
+    held->m_bPlayed = CallPlayTrafficAlert(incident, AlertDistance(incident));
     if (held->m_bPlayed) return;
   }
 }
@@ -157,13 +157,13 @@ void TrafficAlertsEngine::AddTrafficIncidents(const std::vector<Incident>& incid
 void TrafficAlertsEngine::MergeIncidents(Held& held, const std::vector<Incident>& answer) const {
   auto next = held.begin();
   for (const Incident& incident : answer) {
-    const int32_t distance = holdingDistance(incident);
+    const int32_t distance = HoldingDistance(incident);
     if (distance > ignoreDistance) return;
     const auto isNext = [&] {
       return next != held.end() && (*next)->m_trafficIncident.getId() == incident.getId();
     };
     while (next != held.end() && !isNext() &&
-           holdingDistance((*next)->m_trafficIncident) < distance) {
+           HoldingDistance((*next)->m_trafficIncident) < distance) {
       const auto valid =
           std::find_if(next, held.end(), [](const auto& data) { return !data->m_bInvalid; });
       next = valid == next ? next + 1 : held.erase(next, valid);
@@ -180,7 +180,7 @@ bool TrafficAlertsEngine::IsPurgedIncident(const Incident& incident) const {
 }
 
 // A camera at the front stays, and with it all that lies behind it.
-void TrafficAlertsEngine::purgeGroup() {
+void TrafficAlertsEngine::PurgeGroup() {
   m_purgedEdgeIds.clear();
   for (size_t i = 0; i < m_groupCount && !m_incidents.empty(); ++i) {
     const Incident& incident = m_incidents.front()->m_trafficIncident;
@@ -197,7 +197,7 @@ void TrafficAlertsEngine::FindFirstGroup() {
   int32_t firstDistance = 0;
   for (size_t i = 0; i < m_incidents.size(); ++i) {
     const Incident& incident = m_incidents[i]->m_trafficIncident;
-    const int32_t distance = holdingDistance(incident);
+    const int32_t distance = HoldingDistance(incident);
     if (distance <= 0) continue;
     const bool isFirst = m_groupCount == 0;
     if (isFirst) {
@@ -214,7 +214,7 @@ void TrafficAlertsEngine::FindFirstGroup() {
   const Incident& worst = m_currentIncident->m_trafficIncident;
   if (!m_currentIncident->m_bPlayed) {
     log("CallPlayTrafficAlert...");
-    if (!CallPlayTrafficAlert(worst, alertDistance(worst))) return;
+    if (!CallPlayTrafficAlert(worst, AlertDistance(worst))) return;
     log("CallPlayTrafficAlert... Set Played");
     m_currentIncident->m_bPlayed = true;
   }
@@ -240,24 +240,24 @@ bool TrafficAlertsEngine::CallPlayTrafficAlert(const Incident& incident, int32_t
   if (distance <= 0 || distance > GetIncidentMaxAlertDistance(incident.getType())) return false;
   const bool isCamera = IsCameraOrSpeedTrap(incident);
   if (isCamera && m_lastAlertPoint) {
-    if (!isInSight(incident)) return false;
+    if (!IsInSight(incident)) return false;
     if (CountDistance(pointOfIncident(incident), *m_lastAlertPoint) <= sameCameraDistance) {
       log("Too close");
       return true;
     }
   }
   CallUpdateTrafficAlert(incident, distance);
-  if (!isSpoken(incident.getType())) return false;
+  if (!IsSpoken(incident.getType())) return false;
   log("PlayAudio...");
-  callbacks_.m_playTrafficAudio(distance, incident);
+  m_callbacks.m_playTrafficAudio(distance, incident);
   if (isCamera) m_lastAlertPoint = pointOfIncident(incident);
   return true;
 }
 
 // Seen from the start of the vehicle's edge, it lies beyond the vehicle, and near it.
-bool TrafficAlertsEngine::isInSight(const Incident& camera) const {
-  const GeoPoint vehicle = callbacks_.m_getCurrentPoint();
-  const GeoPoint start = callbacks_.m_getPointOnCurrentEdge(0);
+bool TrafficAlertsEngine::IsInSight(const Incident& camera) const {
+  const GeoPoint vehicle = m_callbacks.m_getCurrentPoint();
+  const GeoPoint start = m_callbacks.m_getPointOnCurrentEdge(0);
   const GeoPoint point = pointOfIncident(camera);
   return !areOnOppositeSides(vehicle.latitude, point.latitude, start.latitude) &&
          !areOnOppositeSides(vehicle.longitude, point.longitude, start.longitude) &&
@@ -265,7 +265,7 @@ bool TrafficAlertsEngine::isInSight(const Incident& camera) const {
          CountDistance(point, vehicle) <= GetIncidentMaxAlertDistance(camera.getType());
 }
 
-bool TrafficAlertsEngine::isSpoken(int32_t type) const {
+bool TrafficAlertsEngine::IsSpoken(int32_t type) const {
   if (type == IncidentType::camera) return m_trafficCameraEnabled;
   if (type == IncidentType::speedTrap) return m_speedTrapEnabled;
   return m_trafficEnabled;
@@ -274,23 +274,23 @@ bool TrafficAlertsEngine::isSpoken(int32_t type) const {
 void TrafficAlertsEngine::CallUpdateTrafficAlert(const Incident& incident, int32_t distance) {
   const auto now = static_cast<uint32_t>(Util::GetTimeTicket());
   if (m_lastAheadUpdateTick && now - *m_lastAheadUpdateTick < announcementPauseMs) return;
-  callbacks_.m_showTrafficAhead(distance, incident);
+  m_callbacks.m_showTrafficAhead(distance, incident);
   m_lastAheadUpdateTick = now;
 }
 
 // ---- Distances. As the limit of a query, each of the constants counts as metres.
 
-int32_t TrafficAlertsEngine::distanceWithin(const Incident& incident, int32_t limit) const {
-  return callbacks_.m_getDistanceToEdgePoint(incident.getEdgeID(), pointOfIncident(incident),
-                                             Messages::routeUnitsOfMetres(limit));
+int32_t TrafficAlertsEngine::DistanceWithin(const Incident& incident, int32_t limit) const {
+  return m_callbacks.m_getDistanceToEdgePoint(incident.getEdgeID(), pointOfIncident(incident),
+                                              Messages::routeUnitsOfMetres(limit));
 }
 
-int32_t TrafficAlertsEngine::holdingDistance(const Incident& incident) const {
-  return distanceWithin(incident, ignoreDistance);
+int32_t TrafficAlertsEngine::HoldingDistance(const Incident& incident) const {
+  return DistanceWithin(incident, ignoreDistance);
 }
 
-int32_t TrafficAlertsEngine::alertDistance(const Incident& incident) const {
-  return distanceWithin(incident, GetIncidentMaxAlertDistance(incident.getType()));
+int32_t TrafficAlertsEngine::AlertDistance(const Incident& incident) const {
+  return DistanceWithin(incident, GetIncidentMaxAlertDistance(incident.getType()));
 }
 
 }  // namespace Qz::Navigation

@@ -44,7 +44,7 @@ class TrafficAlertsEngine {
     std::function<void()> m_update;  // every second
   };
 
-  explicit TrafficAlertsEngine(Callbacks callbacks) : callbacks_(std::move(callbacks)) {}
+  explicit TrafficAlertsEngine(Callbacks callbacks) : m_callbacks(std::move(callbacks)) {}
 
   // The first fetch comes 70 s after the start. What is held outlasts a stop.
   void Start();
@@ -79,24 +79,24 @@ class TrafficAlertsEngine {
 
   void MergeIncidents(Held& held, const std::vector<Incident>& answer) const;
   bool IsPurgedIncident(const Incident& incident) const;
-  void purgeGroup();
+  void PurgeGroup();
   void FindFirstGroup();
 
   // Whether the alert counts as done.
   bool CallPlayTrafficAlert(const Incident& incident, int32_t distance);
   void CallUpdateTrafficAlert(const Incident& incident, int32_t distance);
-  bool isInSight(const Incident& camera) const;
-  bool isSpoken(int32_t type) const;
+  bool IsInSight(const Incident& camera) const;
+  bool IsSpoken(int32_t type) const;
 
-  int32_t distanceWithin(const Incident& incident, int32_t limit) const;
-  int32_t holdingDistance(const Incident& incident) const;
-  int32_t alertDistance(const Incident& incident) const;
+  int32_t DistanceWithin(const Incident& incident, int32_t limit) const;
+  int32_t HoldingDistance(const Incident& incident) const;
+  int32_t AlertDistance(const Incident& incident) const;
 
-  const Callbacks callbacks_;
+  const Callbacks m_callbacks;
 
   std::mutex m_mutex;  // guards the rest
   bool m_bNavigationMode = false;
-  uint32_t stops_ = 0;  // tells a task of this drive from one of an earlier
+  uint32_t m_stops = 0;  // tells a task of this drive from one of an earlier
   std::string m_currentRoutePathId;
   Held m_incidents;  // cameras and traps, then the others by distance
   std::shared_ptr<IncidentData> m_currentIncident;  // the worst of the first group

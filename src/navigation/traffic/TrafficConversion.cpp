@@ -59,7 +59,7 @@ struct IncidentWithOff {
 
 std::vector<IncidentWithOff> inOrderOfTravel(const ::Qz::Events::Internal::TrafficSegment& segment,
                                              const NavAgent& agent) {
-  const int32_t routeId = FollowedRoute(agent).id();
+  const int32_t routeId = FollowedRoute(agent).Id();
   std::vector<IncidentWithOff> incidents;
   for (const ServerIncident& incident : segment.allIncidents()) {
     IncidentWithOff placed{incident};

@@ -37,17 +37,17 @@ std::string describe(const TrafficDetailResponse& response) {
 TrafficSummary::TrafficSummary(NavAgent& agent, ::Qz::Guidance::AudioManager& audio,
                                TrafficAlerts& alerts, const TripParameters& trip)
     : EventHandlers(EventManager::subscribeLater),
-      agent_(agent),
-      audio_(audio),
-      alerts_(alerts),
-      trip_(trip) {
+      m_agent(agent),
+      m_audio(audio),
+      m_alerts(alerts),
+      m_trip(trip) {
   joinBus();
 }
 
 void TrafficSummary::handle(const TrafficDetailRequest&) {
   debug("Receive Client::TrafficDetailReques");
   ::Qz::Events::Internal::GetTrafficSummary request;
-  route_.position().writeTo(request);
+  m_route.Position().writeTo(request);
   broadcast(request);
 }
 
@@ -59,15 +59,15 @@ void TrafficSummary::handle(const GetTrafficSummaryResponse& answer) {
   TrafficDetailResponse response;
   response.setStatus(NAVIGATION_STATUS_CODE_SUCCESS);
   for (const TrafficSegment& segment : answer.allTrafficSegments()) {
-    response.appendTrafficDetails(Convert(segment, agent_));
-    agent_.RetrieveTrafficSummaryAudios(segment);
+    response.appendTrafficDetails(Convert(segment, m_agent));
+    m_agent.RetrieveTrafficSummaryAudios(segment);
   }
   appendDestination(response);
   if (const int leg = currentLeg(); leg >= 0 && leg < response.trafficDetailsCount())
     response.mutableTrafficDetails(leg).setCurrentLeg(true);
   if (answer.hasTotalDelay()) {
     response.setTrafficDelayInSeconds(static_cast<uint32_t>(answer.getTotalDelay()));
-    agent_.UpdateTrafficTotalDelay(static_cast<int32_t>(answer.getTotalDelay()));
+    m_agent.UpdateTrafficTotalDelay(static_cast<int32_t>(answer.getTotalDelay()));
   }
   if (answer.hasTimeStamp()) response.setObserveTime(static_cast<uint32_t>(answer.getTimeStamp()));
   debug("broadcast TrafficDetailResponse ", describe(response));
@@ -85,7 +85,7 @@ void TrafficSummary::reportFailure(const GetTrafficSummaryResponse& answer) cons
 void TrafficSummary::appendDestination(TrafficDetailResponse& response) const {
   const int legs = response.trafficDetailsCount();
   if (legs == 0) return;
-  const PointOfInterest destination = trip_.destination();
+  const PointOfInterest destination = m_trip.Destination();
   if (response.getTrafficDetails(legs - 1).getDisplayStreetName() !=
       destination.getAddress().getFormattedAddress())
     response.addTrafficDetails().setDisplayStreetName(nameOfDestination(destination));
@@ -96,26 +96,26 @@ int TrafficSummary::currentLeg() const {
   float total = 0;
   for (const TrafficSegment& segment : m_trafficSummary.allTrafficSegments())
     ends.push_back(total += Messages::exactMetresOfRouteUnits(segment.getLength()));
-  const auto length = static_cast<float>(agent_.GetCurrentRouteLength());
+  const auto length = static_cast<float>(m_agent.GetCurrentRouteLength());
   if (length <= 0 || total <= 0) return -1;
 
-  const float travelled = length - static_cast<float>(agent_.GetDistanceToDestination());
+  const float travelled = length - static_cast<float>(m_agent.GetDistanceToDestination());
   const auto position = static_cast<float>(Messages::cutToInt(travelled * (length / total)));
   const auto leg = static_cast<int>(
       std::ranges::find_if(ends, [&](float end) { return end >= position; }) - ends.begin());
   const auto legs = static_cast<int>(ends.size());
-  if (leg >= legs - 1 && agent_.IsArrived()) return legs;
+  if (leg >= legs - 1 && m_agent.IsArrived()) return legs;
   return leg < legs ? leg : -1;
 }
 
 void TrafficSummary::handle(const TrafficInfoRequest& request) {
   if (!request.hasRouteLeg()) return;
   const TrafficSegment leg = m_trafficSummary.getTrafficSegments(request.getRouteLeg());
-  if (leg.incidentsCount() > 0) audio_.StopPlaying();
+  if (leg.incidentsCount() > 0) m_audio.StopPlaying();
   for (TrafficAlerts::Incident& incident : listOf(leg.allIncidents())) {
-    const int32_t distance = route_.GetDistanceToEdgePoint(
+    const int32_t distance = m_route.GetDistanceToEdgePoint(
         incident.getEdgeID(), pointOfIncident(incident), std::numeric_limits<int32_t>::max());
-    alerts_.handleTrafficAudio(distance, incident.setRoutePathId(std::to_string(route_.id())));
+    m_alerts.HandleTrafficAudio(distance, incident.setRoutePathId(std::to_string(m_route.Id())));
   }
 }
 

@@ -37,11 +37,11 @@ class TrafficSummary : EventManager::EventHandlers<DerUvo::Events::TrafficDetail
   // -1 for unknown; one past the last on arrival.
   int currentLeg() const;
 
-  NavAgent& agent_;
-  const FollowedRoute route_{agent_};
-  Guidance::AudioManager& audio_;
-  TrafficAlerts& alerts_;
-  const TripParameters& trip_;
+  NavAgent& m_agent;
+  const FollowedRoute m_route{m_agent};
+  Guidance::AudioManager& m_audio;
+  TrafficAlerts& m_alerts;
+  const TripParameters& m_trip;
   Events::Internal::GetTrafficSummaryResponse m_trafficSummary;
 };
 

@@ -16,9 +16,9 @@ class AbstractRequest {
   virtual void Abort() = 0;
   // From any thread: more urgent work has come. A request that may hold it up for long stops soon,
   // and still answers. Others go on.
-  virtual void giveWay(bool /*isRunning*/) {}
+  virtual void GiveWay(bool /*isRunning*/) {}
   // Answers with an error, in place of running or of ending; nothing if it has its answer.
-  virtual void refuse() = 0;
+  virtual void Refuse() = 0;
 
   const int64_t id;  // the host's; 0 for a kind that has none
 };

@@ -34,17 +34,17 @@ bool EncapsulatedThread::HandleRequest(const RequestPtr& request) {
 }
 
 void EncapsulatedThread::CancelRequest(int64_t id) {
-  cancelIf([id](const AbstractRequest& request, bool) { return request.id == id; });
+  CancelIf([id](const AbstractRequest& request, bool) { return request.id == id; });
 }
 
 void EncapsulatedThread::CancelAllRequest() {
-  cancelIf([](const AbstractRequest&, bool) { return true; });
+  CancelIf([](const AbstractRequest&, bool) { return true; });
 }
 
-void EncapsulatedThread::makeWay(const std::function<bool(const AbstractRequest&)>& isCancelled) {
-  cancelIf([&](AbstractRequest& request, bool isRunning) {
+void EncapsulatedThread::MakeWay(const std::function<bool(const AbstractRequest&)>& isCancelled) {
+  CancelIf([&](AbstractRequest& request, bool isRunning) {
     if (isCancelled(request)) return true;
-    request.giveWay(isRunning);
+    request.GiveWay(isRunning);
     return false;
   });
 }
@@ -60,13 +60,13 @@ void EncapsulatedThread::Resume() {
   StartThread();
 }
 
-void EncapsulatedThread::retire() {
+void EncapsulatedThread::Retire() {
   std::list<RequestPtr> unserved;
   std::unique_lock lock(lock_);
   isRetired_ = true;
   unserved.swap(waiting_);
   lock.unlock();
-  for (const RequestPtr& request : unserved) attempt(*request, &AbstractRequest::refuse);
+  for (const RequestPtr& request : unserved) attempt(*request, &AbstractRequest::Refuse);
   lock.lock();
   requestEnded_.wait(lock, [this] { return !current_; });
 }
@@ -80,12 +80,12 @@ void EncapsulatedThread::StartThread() {
 }
 
 void EncapsulatedThread::ThreadTask() {
-  while (const RequestPtr request = takeNext())
+  while (const RequestPtr request = TakeNext())
     if (!attempt(*request, &AbstractRequest::RequestAndResponse))
-      attempt(*request, &AbstractRequest::refuse);
+      attempt(*request, &AbstractRequest::Refuse);
 }
 
-EncapsulatedThread::RequestPtr EncapsulatedThread::takeNext() {
+EncapsulatedThread::RequestPtr EncapsulatedThread::TakeNext() {
   RequestPtr ended;  // its callbacks end outside the lock
   const std::lock_guard lock(lock_);
   ended.swap(current_);

@@ -14,7 +14,7 @@ namespace Qz::Onboard {
 
 // An executor: runs requests one at a time, in their order, on the task manager's workers. Any
 // thread may call. It is owned by a shared pointer. Requests run and answer outside its lock; only
-// their Abort and giveWay are called under it.
+// their Abort and GiveWay are called under it.
 class EncapsulatedThread : public std::enable_shared_from_this<EncapsulatedThread> {
  public:
   using RequestPtr = std::shared_ptr<AbstractRequest>;
@@ -33,7 +33,7 @@ class EncapsulatedThread : public std::enable_shared_from_this<EncapsulatedThrea
   void CancelRequest(int64_t id);
   void CancelAllRequest();
   // Cancels the requests that pass the test, and asks the others to give way.
-  void makeWay(const std::function<bool(const AbstractRequest&)>& isCancelled);
+  void MakeWay(const std::function<bool(const AbstractRequest&)>& isCancelled);
 
   // The running request ends; no other begins until Resume.
   void Pause();
@@ -41,12 +41,12 @@ class EncapsulatedThread : public std::enable_shared_from_this<EncapsulatedThrea
 
   // For good: refuses the requests that wait and returns when the running one has ended. Not from
   // a request's callback.
-  void retire();
+  void Retire();
 
  protected:
   // The test is called under the lock, with the request and whether it runs.
   template <typename Test>
-  void cancelIf(Test isCancelled) {
+  void CancelIf(Test isCancelled) {
     const std::lock_guard lock(lock_);
     if (current_ && isCancelled(*current_, true)) current_->Abort();
     waiting_.remove_if([&](const RequestPtr& request) { return isCancelled(*request, false); });
@@ -55,7 +55,7 @@ class EncapsulatedThread : public std::enable_shared_from_this<EncapsulatedThrea
  private:
   void StartThread();  // needs lock_
   void ThreadTask();
-  RequestPtr takeNext();
+  RequestPtr TakeNext();
 
   const std::shared_ptr<Foundation::TaskManager> taskManager_;
 

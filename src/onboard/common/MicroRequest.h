@@ -14,20 +14,20 @@ class MicroRequest : public AbstractRequest {
  public:
   void Abort() final {
     isAborted_ = true;
-    abortEngine();
+    AbortEngine();
   }
-  void refuse() override {
-    if (!isAnswered_) FailureResponse(refusalOf(event()));
+  void Refuse() override {
+    if (!isAnswered_) FailureResponse(refusalOf(GetEvent()));
   }
 
  protected:
   explicit MicroRequest(Request<Event> request)
       : AbstractRequest(requestIdOf(request.event)), request_(std::move(request)) {}
 
-  virtual void abortEngine() = 0;
+  virtual void AbortEngine() = 0;
 
-  const Event& event() const { return request_.event; }
-  bool isAborted() const { return isAborted_; }
+  const Event& GetEvent() const { return request_.event; }
+  bool IsAborted() const { return isAborted_; }
 
   void SuccessResponse(ResultOf<Event> result, bool isLast = true) {
     isAnswered_ = isLast;

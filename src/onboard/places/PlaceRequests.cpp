@@ -98,12 +98,12 @@ void describe(const micro::CombinedAddress& found, Public::PointOfInterest& plac
 
 }  // namespace
 
-int MicroPoiSearchRequest::search(Items& items) {
-  const Public::PoiSearchRequest asked = event().getPoiSearch();
+int MicroPoiSearchRequest::Search(Items& items) {
+  const Public::PoiSearchRequest asked = GetEvent().getPoiSearch();
   const micro::BaseDoubleLatLon centre = centreOf(asked);
-  const double metres = event().hasRadiusInMeters() ? event().getRadiusInMeters() : fiveMiles;
+  const double metres = GetEvent().hasRadiusInMeters() ? GetEvent().getRadiusInMeters() : fiveMiles;
   const bool isAlongRoute = asked.getSearchMode() != Public::SearchMode_0;
-  const MicroServicePoiQuery::Path path = pathOf(event().getRouteInfo());
+  const MicroServicePoiQuery::Path path = pathOf(GetEvent().getRouteInfo());
 
   if (asked.hasQueryString()) {
     const std::string& name = asked.getQueryString();
@@ -121,8 +121,8 @@ int MicroPoiSearchRequest::search(Items& items) {
 
 void MicroPoiSearchRequest::RequestAndResponse() {
   Items items;
-  if (search(items) != SearchCode::success) return refuse();
-  const Public::PoiSearchRequest asked = event().getPoiSearch();
+  if (Search(items) != SearchCode::success) return Refuse();
+  const Public::PoiSearchRequest asked = GetEvent().getPoiSearch();
   const bool hasPage = asked.hasFirstResultIndex() && asked.hasMaxNumberOfResults();
   const int64_t first = hasPage ? std::max(asked.getFirstResultIndex(), 0) : 0;
   const int64_t end = std::min<int64_t>(
@@ -134,24 +134,24 @@ void MicroPoiSearchRequest::RequestAndResponse() {
 }
 
 void MicroValidateAirportRequest::RequestAndResponse() {
-  const Public::PoiSearchRequest asked = event().getPoiSearch();
+  const Public::PoiSearchRequest asked = GetEvent().getPoiSearch();
   Items items;
   const int code =
       service_.SearchAirport(asked.getQueryString(), centreOf(asked), mostItems, items);
-  if (code != SearchCode::success) return refuse();
+  if (code != SearchCode::success) return Refuse();
   Internal::SearchPoiResponse answer = responseWithoutResults(asked.getRequestId(), items);
   for (const micro::PoiItem& item : items) addResult(answer, item).setAirportCode(item.airportCode);
   SuccessResponse(answer);
 }
 
 void MicroValidateAddressRequest::RequestAndResponse() {
-  const Public::Address address = inCapitals(event().getReq().getPartialAddress());
+  const Public::Address address = inCapitals(GetEvent().getReq().getPartialAddress());
   std::vector<micro::FullAddress> candidates;
-  const int code = service_.GetAddressCandidates(queryOf(address, event().getLoc()), candidates);
-  if (code != SearchCode::success) return refuse();
+  const int code = service_.GetAddressCandidates(queryOf(address, GetEvent().getLoc()), candidates);
+  if (code != SearchCode::success) return Refuse();
 
   Public::AutocompleteAddressResponse response;
-  response.setRequestId(requestIdOf(event())).setPartialAddress(address);
+  response.setRequestId(requestIdOf(GetEvent())).setPartialAddress(address);
   for (const micro::FullAddress& candidate : candidates) {
     Public::PointOfInterest match = response.addMatches().mutablePoi();
     describe(candidate.combined, match);
@@ -163,11 +163,12 @@ void MicroValidateAddressRequest::RequestAndResponse() {
 void MicroRGCRequest::RequestAndResponse() {
   constexpr double noDirection = -1;
   std::vector<micro::RgcAddress> found;
-  const int code = service_.Process(positionOf(event().getReq().getLoc()), noDirection, 0, found);
-  if (code != SearchCode::success || found.empty()) return refuse();
+  const int code =
+      service_.Process(positionOf(GetEvent().getReq().getLoc()), noDirection, 0, found);
+  if (code != SearchCode::success || found.empty()) return Refuse();
 
   Public::ReverseGeocodeResponse response;
-  response.setRequestId(requestIdOf(event())).setStatus(Public::SearchStatus_ExactMatch);
+  response.setRequestId(requestIdOf(GetEvent())).setStatus(Public::SearchStatus_ExactMatch);
   Public::PointOfInterest place = response.mutablePoi();
   const micro::RgcAddress& nearest = found.front();
   describe({.houseNumber = nearest.doorNumber,

@@ -17,7 +17,7 @@ class PlaceRequest : public MicroRequest<Event> {
   Service& service_;
 
  private:
-  void abortEngine() override { service_.Abort(); }
+  void AbortEngine() override { service_.Abort(); }
 };
 
 // By name or category, near a point or along the route.
@@ -27,14 +27,14 @@ class MicroPoiSearchRequest : public PlaceRequest<Internal::SearchPoi, MicroServ
   void RequestAndResponse() override;
 
  private:
-  int search(MicroServicePoiQuery::Items& items);
+  int Search(MicroServicePoiQuery::Items& items);
 };
 
 // The device cannot tell what a free text means; the server gets it after the refusal.
 class MicroOneBoxSearchRequest : public PlaceRequest<Internal::SearchPoi, MicroServicePoiQuery> {
  public:
   using PlaceRequest::PlaceRequest;
-  void RequestAndResponse() override { refuse(); }
+  void RequestAndResponse() override { Refuse(); }
 };
 
 class MicroValidateAirportRequest : public PlaceRequest<Internal::SearchPoi, MicroServicePoiQuery> {

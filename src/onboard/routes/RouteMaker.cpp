@@ -9,7 +9,7 @@ namespace Qz::Onboard {
 using namespace micro;
 
 RouteMaker::Turn::Turn(RouteMaker& maker, Tiles tiles)
-    : sequence_(maker.routing_.lockSequence()),
+    : sequence_(maker.routing_.LockSequence()),
       paused_(tiles == PauseTiles ? &maker.mapExecutor_ : nullptr) {
   if (paused_) paused_->Pause();
 }

@@ -32,27 +32,27 @@ Internal::NavigationResponse responseOf(INavRoute& piece, const std::string& rou
 }  // namespace
 
 template <typename Event>
-void RouteRequest<Event>::fail(int result) {
-  this->FailureResponse(errorOf(this->event(), errorCodeOf(result)));
+void RouteRequest<Event>::Fail(int result) {
+  this->FailureResponse(errorOf(this->GetEvent(), errorCodeOf(result)));
 }
 
 // ---- Plans
 
 void MicroRoutePlanRequest::RequestAndResponse() {
   const Turn turn(maker_, Turn::PauseTiles);
-  if (const int result = calculate(tripOf(event()))) return fail(result);
+  if (const int result = Calculate(tripOf(GetEvent()))) return Fail(result);
   Internal::RoutePlanResponse response;
-  response.setStatus(0).setRequestId(event().getRequestId());
+  response.setStatus(0).setRequestId(GetEvent().getRequestId());
   int index = 0;
   for (const micro::RouteStruct& route : maker_.routes()) {
-    if (const int result = summarise(index++, route.route, response.addRoutes()))
-      return fail(result);
-    if (mustStop()) return refuse();
+    if (const int result = Summarise(index++, route.route, response.addRoutes()))
+      return Fail(result);
+    if (MustStop()) return Refuse();
   }
   SuccessResponse(response);
 }
 
-int MicroRoutePlanRequest::summarise(int index, const micro::BaseRouteInfo& route,
+int MicroRoutePlanRequest::Summarise(int index, const micro::BaseRouteInfo& route,
                                      Internal::RouteSummary entry) {
   const RouteTotals totals = totalsOf(route);
   Public::RouteSummary summary = entry.mutableRouteSummary();
@@ -76,7 +76,7 @@ int MicroRoutePlanRequest::CaclRouteSegments(int index, Public::RouteSummary& su
       Public::RouteTurn turn = summary.addTurn();
       describeTurn(maneuver, turn.setTotalLegDistanceInMeters(maneuver.length));
     }
-    return !isAborted();
+    return !IsAborted();
   });
 }
 
@@ -84,27 +84,27 @@ int MicroRoutePlanRequest::CaclRouteSegments(int index, Public::RouteSummary& su
 
 template <typename Event>
 void NavigationRequest<Event>::navigateAnew(Turn* resumedEarly) {
-  if (const int result = this->calculate(tripOf(this->event()))) return this->fail(result);
+  if (const int result = this->Calculate(tripOf(this->GetEvent()))) return this->Fail(result);
   deliver(0, std::to_string(AllocNewRouteId()), resumedEarly);
   this->maker_.removeRoutes();
 }
 
 template <typename Event>
 void NavigationRequest<Event>::deliver(int index, const std::string& routeId, Turn* resumedEarly) {
-  if (this->isAborted()) return;
+  if (this->IsAborted()) return;
   int chunkStart = 0;
   const auto answer = [&](INavRoute& piece, bool isLast) {
     Internal::NavigationResponse response = responseOf(piece, routeId);
-    response.setRequestId(requestIdOf(this->event()))
+    response.setRequestId(requestIdOf(this->GetEvent()))
         .setCompleted(isLast)
         .setSegmentsChunkStartIndex(chunkStart);
     chunkStart += piece.GetSegmentCount();
     this->SuccessResponse(response, isLast);
     if (resumedEarly) resumedEarly->resumeTiles();
-    return !this->isAborted();
+    return !this->IsAborted();
   };
   if (const int result = this->maker_.guide(index, firstPiece, laterPiece, answer))
-    this->fail(result);
+    this->Fail(result);
 }
 
 void MicroRoutingRequest::RequestAndResponse() {
@@ -119,10 +119,10 @@ void MicroRerouteRequest::RequestAndResponse() {
 
 void MicroUsingRouteRequest::RequestAndResponse() {
   Turn turn(maker_, Turn::PauseTiles);
-  const int index = maker_.indexOf(event().getPathId());
-  if (index < 0) return fail(RouteResult::noRoute);
-  deliver(index, event().getPathId(), &turn);
-  if (!event().getNav().getIsStaticNavigation()) maker_.removeRoutes();
+  const int index = maker_.indexOf(GetEvent().getPathId());
+  if (index < 0) return Fail(RouteResult::noRoute);
+  deliver(index, GetEvent().getPathId(), &turn);
+  if (!GetEvent().getNav().getIsStaticNavigation()) maker_.removeRoutes();
 }
 
 // ---- Arrival times
@@ -131,10 +131,11 @@ void MicroEtaRequest::RequestAndResponse() {
   const Turn turn(maker_, Turn::LeaveTiles);
   Internal::EtaResponse answer;
   Public::EtaResponse response = answer.mutableEtaResp();
-  response.setStatus(Public::NAVIGATION_STATUS_CODE_SUCCESS).setRequestId(event().getRequestId());
-  for (const Public::NavigationParameters& trip : event().allNav()) {
-    const int result = calculate(tripOf(trip));
-    if (mustStop()) return refuse();
+  response.setStatus(Public::NAVIGATION_STATUS_CODE_SUCCESS)
+      .setRequestId(GetEvent().getRequestId());
+  for (const Public::NavigationParameters& trip : GetEvent().allNav()) {
+    const int result = Calculate(tripOf(trip));
+    if (MustStop()) return Refuse();
     if (result != RouteResult::found && result != RouteResult::tooClose) continue;
     const RouteTotals totals =
         result == RouteResult::found ? totalsOf(maker_.routes().front().route) : RouteTotals();
@@ -144,7 +145,7 @@ void MicroEtaRequest::RequestAndResponse() {
         .setDynamicEta(totals.seconds)
         .setEtaParameters(trip);
   }
-  if (response.etaResultsCount() == 0) return refuse();
+  if (response.etaResultsCount() == 0) return Refuse();
   SuccessResponse(answer);
 }
 

@@ -16,17 +16,17 @@ class RouteRequest : public MicroRequest<Event> {
       : MicroRequest<Event>(std::move(request)), maker_(maker) {}
 
  protected:
-  virtual bool mustStop() const { return this->isAborted(); }
-  int calculate(const Trip& trip) {
-    return maker_.calculate(trip, [this] { return mustStop(); });
+  virtual bool MustStop() const { return this->IsAborted(); }
+  int Calculate(const Trip& trip) {
+    return maker_.calculate(trip, [this] { return MustStop(); });
   }
   // With the error for an engine's result.
-  void fail(int result);
+  void Fail(int result);
 
   RouteMaker& maker_;
 
  private:
-  void abortEngine() override { maker_.abort(); }
+  void AbortEngine() override { maker_.abort(); }
 };
 
 // A request on which no drive depends: it fails when it has to give way.
@@ -35,13 +35,13 @@ class YieldingRequest : public RouteRequest<Event> {
  public:
   using RouteRequest<Event>::RouteRequest;
 
-  void giveWay(bool isRunning) final {
+  void GiveWay(bool isRunning) final {
     givesWay_ = true;
     if (isRunning) this->maker_.abort();
   }
 
  protected:
-  bool mustStop() const final { return givesWay_ || this->isAborted(); }
+  bool MustStop() const final { return givesWay_ || this->IsAborted(); }
 
  private:
   std::atomic<bool> givesWay_ = false;
@@ -54,7 +54,7 @@ class MicroRoutePlanRequest : public YieldingRequest<Internal::GetRoutePlan> {
   void RequestAndResponse() override;
 
  private:
-  int summarise(int index, const micro::BaseRouteInfo& route, Internal::RouteSummary entry);
+  int Summarise(int index, const micro::BaseRouteInfo& route, Internal::RouteSummary entry);
   int CaclRouteSegments(int index, Public::RouteSummary& summary);
 };
 

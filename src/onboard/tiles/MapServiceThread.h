@@ -12,9 +12,9 @@ class MapServiceThread : public ServiceThread {
 
   // Waiting requests lose these tiles. The running one keeps all, or is aborted when none is left.
   void CancelMapTileRequests(const MicroV20MapRequest::TileKeys& cancelled) {
-    cancelIf([&](AbstractRequest& request, bool isRunning) {
+    CancelIf([&](AbstractRequest& request, bool isRunning) {
       auto& tiles = static_cast<MicroV20MapRequest&>(request);
-      if (!isRunning) tiles.withdraw(cancelled);
+      if (!isRunning) tiles.Withdraw(cancelled);
       return tiles.ShouldCanceled(cancelled);
     });
   }

@@ -33,12 +33,12 @@ void MicroV20MapRequest::RequestAndResponse() {
   std::vector<micro::TileID> missing;
   for (const long long tileId : wanted_.tileIds)
     missing.push_back(engineIdOf(tileId, wanted_.zoom));
-  const TileStore::Replies cached = store_.takeCached(missing);
+  const TileStore::Replies cached = store_.TakeCached(missing);
 
   TileStore::Replies replies;
-  if (!missing.empty() && !isAborted()) {
+  if (!missing.empty() && !IsAborted()) {
     service_.GetTiles(missing, replies);
-    store_.storeLater(replies);
+    store_.StoreLater(replies);
   }
   replies.insert(replies.end(), cached.begin(), cached.end());
   ConvertAndResponse(replies);
@@ -63,7 +63,7 @@ bool MicroV20MapRequest::ShouldCanceled(const TileKeys& cancelled) const {
   });
 }
 
-void MicroV20MapRequest::withdraw(const TileKeys& cancelled) {
+void MicroV20MapRequest::Withdraw(const TileKeys& cancelled) {
   std::erase_if(wanted_.tileIds, [&](long long tileId) {
     return cancelled.contains(Internal::tileKey(tileId, wanted_.zoom));
   });

@@ -15,18 +15,18 @@ class MicroV20MapRequest : public MicroRequest<Internal::GetMapTile> {
 
   MicroV20MapRequest(Request<Internal::GetMapTile> request, MicroServiceVectorMap& service,
                      TileStore& store)
-      : MicroRequest(std::move(request)), service_(service), store_(store), wanted_(event()) {}
+      : MicroRequest(std::move(request)), service_(service), store_(store), wanted_(GetEvent()) {}
 
   void RequestAndResponse() override;
-  void refuse() override { FailureResponse(refusalOf(wanted_)); }
+  void Refuse() override { FailureResponse(refusalOf(wanted_)); }
 
   // Whether all its tiles are among these.
   bool ShouldCanceled(const TileKeys& cancelled) const;
   // Only while it waits.
-  void withdraw(const TileKeys& cancelled);
+  void Withdraw(const TileKeys& cancelled);
 
  private:
-  void abortEngine() override { service_.Abort(); }
+  void AbortEngine() override { service_.Abort(); }
   void ConvertAndResponse(const TileStore::Replies& replies);
 
   MicroServiceVectorMap& service_;

@@ -49,7 +49,7 @@ TileStore::TileStore(std::shared_ptr<Common::FileCacheHelper> helper, std::strin
       taskManager_(std::move(taskManager)) {}
 
 // The helper opens its cache when it likes, so the version cannot be checked at the start.
-std::shared_ptr<FileCache> TileStore::cache() {
+std::shared_ptr<FileCache> TileStore::Cache() {
   const std::lock_guard lock(lock_);
   const std::shared_ptr<FileCache> cache = isClosed_ ? nullptr : helper_->GetFileCache();
   if (!cache || std::exchange(isVersionChecked_, true)) return cache;
@@ -62,9 +62,9 @@ std::shared_ptr<FileCache> TileStore::cache() {
   return cache;
 }
 
-TileStore::Replies TileStore::takeCached(std::vector<micro::TileID>& ids) {
+TileStore::Replies TileStore::TakeCached(std::vector<micro::TileID>& ids) {
   Replies found;
-  if (const std::shared_ptr<FileCache> files = cache())
+  if (const std::shared_ptr<FileCache> files = Cache())
     std::erase_if(ids, [&](const micro::TileID& id) {
       auto tile = GetTileFromCache(*files, id);
       if (!tile) return false;
@@ -74,8 +74,8 @@ TileStore::Replies TileStore::takeCached(std::vector<micro::TileID>& ids) {
   return found;
 }
 
-void TileStore::storeLater(Replies replies) {
-  if (!taskManager_ || !cache()) return;
+void TileStore::StoreLater(Replies replies) {
+  if (!taskManager_ || !Cache()) return;
   taskManager_->RunTask(
       __FILE__, __LINE__,
       [self = shared_from_this(), replies = std::move(replies)] {
@@ -86,7 +86,7 @@ void TileStore::storeLater(Replies replies) {
 
 void TileStore::StoreVectorTiles(const Replies& replies) {
   const std::lock_guard writing(writeLock_);
-  const std::shared_ptr<FileCache> files = cache();
+  const std::shared_ptr<FileCache> files = Cache();
   if (!files) return;
   // Used lately, the version is not among what the new tiles push out.
   files->Find(versionKey, versionWaitMs);
@@ -96,7 +96,7 @@ void TileStore::StoreVectorTiles(const Replies& replies) {
       insert(*files, keyOf(reply.id), bytes);
 }
 
-void TileStore::close() {
+void TileStore::Close() {
   const std::lock_guard writing(writeLock_);
   const std::lock_guard lock(lock_);
   isClosed_ = true;

@@ -28,16 +28,16 @@ class TileStore : public std::enable_shared_from_this<TileStore> {
   const std::string dataSet;
 
   // Takes the ids of the tiles that it finds out of the list.
-  Replies takeCached(std::vector<micro::TileID>& ids);
+  Replies TakeCached(std::vector<micro::TileID>& ids);
   // Those that have a tile are written by a task.
-  void storeLater(Replies replies);
+  void StoreLater(Replies replies);
   // For when another map follows: once it returns, nothing is written any more.
-  void close();
+  void Close();
 
  private:
   void StoreVectorTiles(const Replies& replies);
   // Empty while the helper has none open, and once closed.
-  std::shared_ptr<Common::FileCache> cache();
+  std::shared_ptr<Common::FileCache> Cache();
 
   const std::shared_ptr<Common::FileCacheHelper> helper_;
   const std::shared_ptr<Foundation::TaskManager> taskManager_;

@@ -15,7 +15,7 @@ class MicroServiceRouting {
  public:
   MicroServiceRouting(const std::string& configFolder, const std::string& dataFolder);
 
-  [[nodiscard]] auto lockSequence() { return service_.lockSequence(); }
+  [[nodiscard]] auto LockSequence() { return service_.LockSequence(); }
 
   int SetOrig(const micro::Location& location);
   int SetDest(const micro::Location& location);

@@ -16,7 +16,7 @@ struct AdminBuffer {
   int16_t m_nCount = 0;
   std::vector<uint8_t> m_vData;
 
-  void clear() { *this = AdminBuffer(); }
+  void Clear() { *this = AdminBuffer(); }
 
   // Both take an entry's number and give nothing for what the block doesn't hold.
   int32_t GetValue(int entry) const;

@@ -90,7 +90,7 @@ void ClipRequests::handle(const Internal::GetMissingAudioResponse& answer) {
 void ClipRequests::handle(const Internal::TtsResponse& answer) {
   logAudio("Receive Internal::TtsResponse text = " + answer.getText() +
            " dataSize = " + std::to_string(answer.getData().size()));
-  const auto clip = AudioData::synthesized(answer.getText());
+  const auto clip = AudioData::Synthesized(answer.getText());
   clip->data = answer.getData();
   GotAudioResponse({clip});
 }
@@ -99,13 +99,13 @@ void ClipRequests::GotAudioResponse(const Clips& answered) {
   const std::lock_guard lock(requestLock_);
   for (const auto& clip : answered)
     if (holds(running_, clip) || std::erase_if(waiting_, sameAs(clip)) > 0) stores_.AddAudio(*clip);
-  if (endsRunningRequest(answered)) running_.clear();
+  if (EndsRunningRequest(answered)) running_.clear();
   FetchPackSendAudioRequests();
 }
 
 // Answers don't name their request. One without clips is the server's failure; one that holds only
 // other clips belongs to a request that was cancelled, and ours is still to come.
-bool ClipRequests::endsRunningRequest(const Clips& answered) const {
+bool ClipRequests::EndsRunningRequest(const Clips& answered) const {
   if (answered.empty()) return !running_.empty() && !running_.front()->isTts;
   return std::ranges::any_of(answered, [this](const auto& clip) { return holds(running_, clip); });
 }

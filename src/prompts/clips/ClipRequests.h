@@ -33,7 +33,7 @@ class ClipRequests
   void handle(const Events::Internal::TtsResponse& answer) override;
 
   void GotAudioResponse(const Clips& answered);
-  bool endsRunningRequest(const Clips& answered) const;
+  bool EndsRunningRequest(const Clips& answered) const;
   void FetchPackSendAudioRequests();
 
   ClipStores& stores_;

@@ -45,14 +45,14 @@ std::string ClipStores::GetCurrentAudioPath(AudioResourceType store) const {
       store == RESOURCE_TTS ? "navaudio/tts" : "navaudio/dynamic");
 }
 
-std::string ClipStores::recordedPath(std::int32_t audioId) const {
+std::string ClipStores::RecordedPath(std::int32_t audioId) const {
   const std::string folder =
       GetCurrentAudioPath(audioId < firstDynamicAudioId ? RESOURCE_PRELOADED : RESOURCE_DYNAMIC);
   const std::lock_guard lock(settingsLock_);
   return SimpleFileSystem::ConcatenatePath(folder, std::to_string(audioId) + '.' + audioFormat_);
 }
 
-std::string ClipStores::ttsPath(std::int32_t fileNumber) const {
+std::string ClipStores::TtsPath(std::int32_t fileNumber) const {
   return SimpleFileSystem::ConcatenatePath(GetCurrentAudioPath(RESOURCE_TTS),
                                            std::to_string(fileNumber));
 }
@@ -64,14 +64,14 @@ bool ClipStores::CheckAudioCache(const std::shared_ptr<AudioData>& clip) const {
     const std::lock_guard lock(ttsLock_);
     return ttsFiles_.contains(clip->text);
   }
-  return clip->audioId < firstDynamicAudioId || Util::GetFileSize(recordedPath(clip->audioId)) > 0;
+  return clip->audioId < firstDynamicAudioId || Util::GetFileSize(RecordedPath(clip->audioId)) > 0;
 }
 
 std::string ClipStores::GetAudioData(const AudioData& clip) const {
-  if (!clip.isTts) return Util::ReadFileFromPath(recordedPath(clip.audioId));
+  if (!clip.isTts) return Util::ReadFileFromPath(RecordedPath(clip.audioId));
   const std::lock_guard lock(ttsLock_);
   const auto file = ttsFiles_.find(clip.text);
-  return file == ttsFiles_.end() ? "" : Util::ReadFileFromPath(ttsPath(file->second));
+  return file == ttsFiles_.end() ? "" : Util::ReadFileFromPath(TtsPath(file->second));
 }
 
 Clips ClipStores::MergeAudioData(const Clips& clips) const {
@@ -85,7 +85,7 @@ Clips ClipStores::MergeAudioData(const Clips& clips) const {
   return filled;
 }
 
-Buffers ClipStores::playable(const Clips& clips) const {
+Buffers ClipStores::Playable(const Clips& clips) const {
   Buffers buffers = AudioMerger::MultiMerge(MergeAudioData(clips), GetAudioFormat());
   std::erase_if(buffers, [](const auto& buffer) { return !buffer || buffer->empty(); });
   return buffers;
@@ -98,10 +98,10 @@ void ClipStores::AddAudio(const AudioData& clip) {
     CheckAndCreateAudioDirectory(RESOURCE_TTS);
     const auto next = static_cast<std::int32_t>(ttsFiles_.size());
     const auto [file, isNew] = ttsFiles_.try_emplace(clip.text, next);
-    if (!Util::ReplaceFileAtPath(ttsPath(file->second), clip.data) && isNew) ttsFiles_.erase(file);
+    if (!Util::ReplaceFileAtPath(TtsPath(file->second), clip.data) && isNew) ttsFiles_.erase(file);
   } else if (clip.audioId >= firstDynamicAudioId) {
     CheckAndCreateAudioDirectory(RESOURCE_DYNAMIC);
-    Util::ReplaceFileAtPath(recordedPath(clip.audioId), clip.data);
+    Util::ReplaceFileAtPath(RecordedPath(clip.audioId), clip.data);
   }
 }
 

@@ -34,7 +34,7 @@ class ClipStores {
   // Copies of the clips, with the bytes that they lack filled in.
   Clips MergeAudioData(const Clips& clips) const;
   // The clips loaded and joined; no buffer is empty.
-  Buffers playable(const Clips& clips) const;
+  Buffers Playable(const Clips& clips) const;
 
   // Keeps a dynamic or synthesized clip, unless it has no bytes or can't be written.
   void AddAudio(const AudioData& clip);
@@ -44,8 +44,8 @@ class ClipStores {
   static constexpr char defaultFormat[] = "mp3hi";
 
   void CheckAndCreateAudioDirectory(AudioResourceType store) const;
-  std::string recordedPath(std::int32_t audioId) const;
-  std::string ttsPath(std::int32_t fileNumber) const;
+  std::string RecordedPath(std::int32_t audioId) const;
+  std::string TtsPath(std::int32_t fileNumber) const;
 
   mutable std::mutex settingsLock_;          // nothing is taken under it
   std::string audioFilePath_;                // guarded by settingsLock_

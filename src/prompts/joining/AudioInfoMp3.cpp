@@ -89,7 +89,7 @@ std::optional<AudioInfoMp3> AudioInfoMp3::ParseData(std::string_view data) {
   return info;
 }
 
-void AudioInfoMp3::add(const AudioInfoMp3& next) {
+void AudioInfoMp3::Add(const AudioInfoMp3& next) {
   addTo(frameCount_, next.frameCount_);
   addTo(byteCount_, next.byteCount_);
   addTo(musicLength_, next.musicLength_);

@@ -19,7 +19,7 @@ class AudioInfoMp3 {
   std::size_t get_length() const { return length_; }
 
   // Counts a stream that follows. What one of the two doesn't know is unknown from then on.
-  void add(const AudioInfoMp3& next);
+  void Add(const AudioInfoMp3& next);
 
   // The whole frame with the present counts, and without its table of contents.
   std::string to_buffer() const;

@@ -42,7 +42,7 @@ Buffer mergeMp3(const Clips& clips) {
     if (sound.empty()) continue;
     const AudioInfoMp3 known = info.value_or(AudioInfoMp3());
     if (total)
-      total->add(known);
+      total->Add(known);
     else
       total = known;
     size += sounds.emplace_back(sound.substr(known.get_length())).size();

@@ -4,13 +4,13 @@
 
 namespace Qz::Guidance {
 
-std::shared_ptr<AudioData> AudioData::recorded(std::int32_t id) {
+std::shared_ptr<AudioData> AudioData::Recorded(std::int32_t id) {
   auto clip = std::make_shared<AudioData>();
   clip->audioId = id;
   return clip;
 }
 
-std::shared_ptr<AudioData> AudioData::synthesized(std::string words) {
+std::shared_ptr<AudioData> AudioData::Synthesized(std::string words) {
   auto clip = std::make_shared<AudioData>();
   clip->isTts = true;
   clip->text = std::move(words);

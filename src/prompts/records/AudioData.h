@@ -17,8 +17,8 @@ inline constexpr std::int32_t firstDynamicAudioId = 65536;
 // One clip of a prompt: a recording, named by its id, or synthesized speech, named by its text.
 // Nobody changes a clip once it is shared.
 struct AudioData {
-  static std::shared_ptr<AudioData> recorded(std::int32_t id);
-  static std::shared_ptr<AudioData> synthesized(std::string words);
+  static std::shared_ptr<AudioData> Recorded(std::int32_t id);
+  static std::shared_ptr<AudioData> Synthesized(std::string words);
 
   // Makes this the event's recorded clip; the text stays.
   void FromAudioData(const std::shared_ptr<Events::Internal::AudioData>& event);

@@ -11,7 +11,7 @@ void appendClips(const std::shared_ptr<AudioDataNode>& node, Clips& clips) {
 
 }  // namespace
 
-std::shared_ptr<AudioDataNode> AudioDataNode::leaf(std::shared_ptr<AudioData> clip) {
+std::shared_ptr<AudioDataNode> AudioDataNode::Leaf(std::shared_ptr<AudioData> clip) {
   auto node = std::make_shared<AudioDataNode>();
   node->audio = std::move(clip);
   return node;

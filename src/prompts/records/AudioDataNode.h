@@ -12,7 +12,7 @@ using Nodes = std::vector<std::shared_ptr<AudioDataNode>>;
 
 // A part of a prompt: its own clip, if it has one, and then its children.
 struct AudioDataNode {
-  static std::shared_ptr<AudioDataNode> leaf(std::shared_ptr<AudioData> clip);
+  static std::shared_ptr<AudioDataNode> Leaf(std::shared_ptr<AudioData> clip);
 
   // Appends a leaf for each event of a range of internal AudioData events or of pointers to them.
   template <typename Range>
@@ -20,7 +20,7 @@ struct AudioDataNode {
     for (const auto& event : events) {
       auto clip = std::make_shared<AudioData>();
       clip->FromAudioData(event);
-      children.push_back(leaf(std::move(clip)));
+      children.push_back(Leaf(std::move(clip)));
     }
   }
 

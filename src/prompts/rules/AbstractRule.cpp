@@ -100,7 +100,7 @@ constexpr RuleKind kinds[] = {
 
 }  // namespace
 
-std::shared_ptr<const AbstractRule> AbstractRule::make(RuleParameter::RuleType type,
+std::shared_ptr<const AbstractRule> AbstractRule::Make(RuleParameter::RuleType type,
                                                        std::string_view file) {
   const auto* const kind = std::ranges::find(kinds, type, &RuleKind::type);
   return kind == std::end(kinds) ? nullptr : std::make_shared<AbstractRule>(*kind, file);

@@ -16,7 +16,7 @@ struct RuleKind;
 class AbstractRule {
  public:
   // Empty for a number that is no rule type.
-  static std::shared_ptr<const AbstractRule> make(RuleParameter::RuleType type,
+  static std::shared_ptr<const AbstractRule> Make(RuleParameter::RuleType type,
                                                   std::string_view file);
   AbstractRule(const RuleKind& kind, std::string_view file) : kind_(kind), ruleTree_(file) {}
 

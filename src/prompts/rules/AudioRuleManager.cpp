@@ -21,7 +21,7 @@ std::shared_ptr<const AbstractRule> AudioRuleManager::GetAudioRule(RuleParameter
   if (const auto known = ruleCache_.find(type); known != ruleCache_.end()) return known->second;
   const std::string file = Common::Util::ReadFileFromPath(
       Foundation::SimpleFileSystem::ConcatenatePath(ruleFilePath_, std::to_string(type) + ".rbn"));
-  auto rule = file.empty() ? nullptr : AbstractRule::make(type, file);
+  auto rule = file.empty() ? nullptr : AbstractRule::Make(type, file);
   if (rule) ruleCache_[type] = rule;
   return rule;
 }

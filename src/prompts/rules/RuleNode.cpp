@@ -193,7 +193,7 @@ class Evaluation {
       if (!term) continue;
       said.terms.push_back(term->audioNode
                                ? term->audioNode
-                               : AudioDataNode::leaf(AudioData::recorded(term->intValue)));
+                               : AudioDataNode::Leaf(AudioData::Recorded(term->intValue)));
     }
     return said;
   }

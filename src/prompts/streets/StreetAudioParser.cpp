@@ -69,10 +69,10 @@ std::string StreetAudioParser::ParseStreet(const std::string& name) const {
 }
 
 std::string StreetAudioParser::GetStreetFullName(const std::string& name) const {
-  return join(pieces(name), ' ');
+  return join(Pieces(name), ' ');
 }
 
-std::vector<std::string> StreetAudioParser::pieces(const std::string& name) const {
+std::vector<std::string> StreetAudioParser::Pieces(const std::string& name) const {
   ParseData data;
   data.name = Cleanup(name);
   ParsePrefixes(data);
@@ -95,7 +95,7 @@ std::vector<std::string> StreetAudioParser::pieces(const std::string& name) cons
   return all;
 }
 
-const st_element* StreetAudioParser::findPrefix(const StreetParsableConfig& table,
+const st_element* StreetAudioParser::FindPrefix(const StreetParsableConfig& table,
                                                 const std::string& phrase,
                                                 const std::string& following) const {
   std::int32_t number = 0;
@@ -110,7 +110,7 @@ void StreetAudioParser::ParsePrefixes(ParseData& data) const {
   for (auto end = first; end != words.end();) {
     ++end;
     const std::string phrase = join({first, end}, ' ');
-    if (const auto* prefix = findPrefix(prefixes_, phrase, end == words.end() ? "" : *end)) {
+    if (const auto* prefix = FindPrefix(prefixes_, phrase, end == words.end() ? "" : *end)) {
       data.prefixes.push_back(prefix);
       first = end;
     }
@@ -131,7 +131,7 @@ void StreetAudioParser::ParsePostfixes(ParseData& data) const {
 void StreetAudioParser::ParseHyphenatedPrefixes(ParseData& data) const {
   std::vector<std::string> parts = Split(data.name, '-');
   if (parts.size() >= 2 && (IsStartedWithDigit(parts[1]) || parts[1].size() <= 2)) {
-    const st_element* prefix = findPrefix(hyphenatedPrefixes_, parts[0], parts[1]);
+    const st_element* prefix = FindPrefix(hyphenatedPrefixes_, parts[0], parts[1]);
     if (prefix && !IsStartedWithDigit(prefix->full)) {
       data.hyphenated_prefix = prefix;
       parts.erase(parts.begin());

@@ -23,12 +23,12 @@ class StreetAudioParser {
  private:
   struct ParseData;
 
-  std::vector<std::string> pieces(const std::string& name) const;
+  std::vector<std::string> Pieces(const std::string& name) const;
   void ParsePrefixes(ParseData& data) const;
   void ParsePostfixes(ParseData& data) const;
   void ParseHyphenatedPrefixes(ParseData& data) const;
   void ParseHyphenatedPostfixes(ParseData& data) const;
-  const st_element* findPrefix(const StreetParsableConfig& table, const std::string& phrase,
+  const st_element* FindPrefix(const StreetParsableConfig& table, const std::string& phrase,
                                const std::string& following) const;
 
   std::string dataPath_;

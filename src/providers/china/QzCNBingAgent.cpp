@@ -39,8 +39,8 @@ bool isInChina(Place place) {
 }
 
 Quadrangle landingOf(const ImageryGrid& grid, Xy photo, Xy origin) {
-  const auto [north, west] = grid.northWestOf(photo);
-  const auto [south, east] = grid.southEastOf(photo);
+  const auto [north, west] = grid.NorthWestOf(photo);
+  const auto [south, east] = grid.SouthEastOf(photo);
   const auto land = [&](Place corner) {
     const Xy pixel = grid.LatLonToPixelXY(shifted(corner));
     return Xy{pixel.x - origin.x, side - (pixel.y - origin.y)};
@@ -89,7 +89,7 @@ std::vector<QzCNBingAgent::SubRequestInfo> QzCNBingAgent::GetSubRequestsInfo(
   const std::string_view quadkey = quadkeyIn(name);
   const ImageryGrid grid{static_cast<int>(quadkey.size())};
   const Xy tile = ImageryGrid::QuadkeyToTileXY(quadkey), origin = grid.TileXYToPixelXY(tile);
-  const Place northWest = grid.northWestOf(tile), southEast = grid.southEastOf(tile);
+  const Place northWest = grid.NorthWestOf(tile), southEast = grid.SouthEastOf(tile);
   std::vector<SubRequestInfo> photos;
   if (isInChina(northWest) && isInChina(southEast)) {
     // The shift has no inverse: the tile is moved back by what its centre moves.
@@ -113,7 +113,7 @@ std::vector<QzCNBingAgent::SubRequestInfo> QzCNBingAgent::GetSubRequestsInfo(
   return photos;
 }
 
-QzMapResource QzCNBingAgent::assemble(const std::vector<SubRequestInfo>& photos) {
+QzMapResource QzCNBingAgent::Assemble(const std::vector<SubRequestInfo>& photos) {
   QzBitmap canvas(nullptr, side, side, Qz::Graphics::eColorFormat_RGBA);
   for (const SubRequestInfo& info : photos) {
     const QzBitmap photo = QzDecodeImage(info.image.data, info.image.size, false).second;

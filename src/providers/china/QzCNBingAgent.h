@@ -26,5 +26,5 @@ class QzCNBingAgent {
   // Of a name that is a customer; at least one.
   static std::vector<SubRequestInfo> GetSubRequestsInfo(const std::string& name);
   // An image file. A photo that can't be read leaves its place empty.
-  static QzMapResource assemble(const std::vector<SubRequestInfo>& photos);
+  static QzMapResource Assemble(const std::vector<SubRequestInfo>& photos);
 };

@@ -24,12 +24,12 @@ class QzCNResourceProxy::Delegation {
     std::vector<Request> subRequests;  // one for each photo
   };
 
-  bool enter(const Request& request, const Tile& tile) {
+  bool Enter(const Request& request, const Tile& tile) {
     const std::lock_guard lock(mutex_);
     return tiles_.emplace(request, tile).second;
   }
 
-  std::vector<Request> leave(const Request& request) {
+  std::vector<Request> Leave(const Request& request) {
     const std::lock_guard lock(mutex_);
     const auto node = tiles_.extract(request);
     return node ? node.mapped().subRequests : std::vector<Request>();
@@ -50,7 +50,7 @@ class QzCNResourceProxy::Delegation {
     const auto served = tiles_.extract(found);
     lock.unlock();
 
-    if (isComplete) request->SetResource(QzCNBingAgent::assemble(served.mapped().photos));
+    if (isComplete) request->SetResource(QzCNBingAgent::Assemble(served.mapped().photos));
     request->SetRequestResult(result);
   }
 
@@ -89,11 +89,11 @@ void QzCNResourceProxy::RequestResource(const Request& request, int priority) {
   Delegation::Tile tile{QzCNBingAgent::GetSubRequestsInfo(request->GetResourceName()), {}};
   for (const auto& photo : tile.photos)
     tile.subRequests.push_back(std::make_shared<QzCNMapBingData>(photo.name, delegation_, request));
-  if (!delegation_->enter(request, tile)) return;
+  if (!delegation_->Enter(request, tile)) return;
   for (const Request& subRequest : tile.subRequests) inner_->RequestResource(subRequest, priority);
 }
 
 void QzCNResourceProxy::CancelRequest(const Request& request) {
   if (!isPhoto(request)) return inner_->CancelRequest(request);
-  for (const Request& subRequest : delegation_->leave(request)) inner_->CancelRequest(subRequest);
+  for (const Request& subRequest : delegation_->Leave(request)) inner_->CancelRequest(subRequest);
 }

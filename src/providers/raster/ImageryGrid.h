@@ -23,8 +23,8 @@ struct ImageryGrid {
 
   Xy PixelXYToTileXY(Xy pixel) const { return {pixel.x / imageWidth, pixel.y / imageHeight}; }
   Xy TileXYToPixelXY(Xy tile) const { return {tile.x * imageWidth, tile.y * imageHeight}; }
-  Place northWestOf(Xy tile) const { return PixelXYToLatLon(TileXYToPixelXY(tile)); }
-  Place southEastOf(Xy tile) const { return northWestOf({tile.x + 1, tile.y + 1}); }
+  Place NorthWestOf(Xy tile) const { return PixelXYToLatLon(TileXYToPixelXY(tile)); }
+  Place SouthEastOf(Xy tile) const { return NorthWestOf({tile.x + 1, tile.y + 1}); }
 
   // A digit for each level, which says in which quarter the tile lies.
   std::string TileXYToQuadkey(Xy tile) const;

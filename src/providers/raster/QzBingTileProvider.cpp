@@ -34,7 +34,7 @@ bool replace(std::string& text, std::string_view placeholder, const std::string&
 
 struct Service {
   // What makes no sense keeps its default.
-  void read(const cJSON* resource) {
+  void Read(const cJSON* resource) {
     const auto number = [&](const char* key, int lowest, int highest, int& value) {
       const cJSON* item = cJSON_GetObjectItem(resource, key);
       if (cJSON_IsNumber(item) && item->valueint >= lowest && item->valueint <= highest)
@@ -78,15 +78,15 @@ class QzBingTileProvider::Metadata : public QzMapResourceData {
   using QzMapResourceData::QzMapResourceData;
 
   // Null until it has come.
-  const Service* service() const { return isReady_ ? &service_ : nullptr; }
+  const Service* GetService() const { return isReady_ ? &service_ : nullptr; }
   // Whether it is to be asked for again. The next call says no until that has failed too.
-  bool takeFailure() { return hasFailed_.exchange(false); }
+  bool TakeFailure() { return hasFailed_.exchange(false); }
 
   void SetRequestResult(eQzMapRequestResult result) override {
     const std::string text(GetResource().View());
     const std::unique_ptr<cJSON, void (*)(cJSON*)> json(cJSON_Parse(text.c_str()), cJSON_Delete);
     if (const cJSON* resource = firstOf(firstOf(json.get(), "resourceSets"), "resources")) {
-      service_.read(resource);
+      service_.Read(resource);
       isReady_ = true;
       QZ_LOG(topic, Info) << "Bing URL pattern: " << Qz::Url::urlForLog(service_.urlTemplate);
     }
@@ -114,9 +114,9 @@ void QzBingTileProvider::GetTilesFor(QzMapRasterTileData& tile, int bias) {
   QZ_LOG(topic, Verbose) << "Getting tiles for " << QzMapRasterTileData::toString(type_)
                          << " at zoom:" << zoom << " with bias:" << bias;
   if (!metadata_) return tile.SetRequestResult(eQzMapRequestResult_NotFound);
-  const Service* service = metadata_->service();
+  const Service* service = metadata_->GetService();
   if (!service) {
-    if (metadata_->takeFailure()) loader_->Push(metadata_, 0);
+    if (metadata_->TakeFailure()) loader_->Push(metadata_, 0);
     return tile.SetRequestResult(eQzMapRequestResult_Fail);
   }
   bias = std::max(bias, lowestBias);
@@ -137,8 +137,8 @@ void QzBingTileProvider::GetTilesFor(QzMapRasterTileData& tile, int bias) {
     for (int64_t x = first.x; x <= last.x; ++x) {
       const auto url = service->UrlForQuadkey(grid.TileXYToQuadkey({x, y}));
       if (!url) return tile.SetRequestResult(eQzMapRequestResult_NotFound);
-      const auto [north, west] = grid.northWestOf({x, y});
-      const auto [south, east] = grid.southEastOf({x, y});
+      const auto [north, west] = grid.NorthWestOf({x, y});
+      const auto [south, east] = grid.SouthEastOf({x, y});
       tile.AddRasterTile(*url, north, east, south, west);
     }
   }

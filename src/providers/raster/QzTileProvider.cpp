@@ -13,7 +13,7 @@ void QzTerrainTextureTileProvider::GetTilesFor(QzMapRasterTileData& tile, int) {
   tile.SetRequestResult(eQzMapRequestResult_Complete);  // it goes on waiting for the image
 }
 
-std::string QzTerrainTextureTileProvider::pathOf(const QzMapRasterTileData& tile) {
+std::string QzTerrainTextureTileProvider::PathOf(const QzMapRasterTileData& tile) {
   const QzMapTileId id = tile.GetTileId();
   return "/" + to_string(Qz::Maps::ServerSettings::finestLevel - tile.GetTileZoomLevel()) + "/" +
          to_string(id.IndexY()) + "/" + to_string(id.IndexX()) + ".png";
@@ -31,5 +31,5 @@ bool QzHeightmapTileProvider::SetHeightmapResolution(int resolution) {
 }
 
 std::string QzHeightmapTileProvider::GetTileURL(const QzMapRasterTileData& tile) const {
-  return BaseURL() + "/terrain_stitched_" + to_string(gridSize_) + pathOf(tile);
+  return BaseURL() + "/terrain_stitched_" + to_string(gridSize_) + PathOf(tile);
 }

@@ -30,9 +30,9 @@ class QzTerrainTextureTileProvider : public QzTileProvider {
 
  protected:
   const std::string& BaseURL() const { return baseUrl_; }
-  static std::string pathOf(const QzMapRasterTileData& tile);
+  static std::string PathOf(const QzMapRasterTileData& tile);
   virtual std::string GetTileURL(const QzMapRasterTileData& tile) const {
-    return BaseURL() + pathOf(tile);
+    return BaseURL() + PathOf(tile);
   }
 
  private:

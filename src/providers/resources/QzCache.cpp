@@ -25,27 +25,27 @@ bool QzCache::Open() {
 
 // These three kinds of policy have the file cache's numbers.
 void QzCache::SetAccessPolicy(QzCacheAccessPolicy policy) {
-  reconfigure([&] { access_ = Common::QzCacheAccessPolicy{policy}; }, false);
+  Reconfigure([&] { access_ = Common::QzCacheAccessPolicy{policy}; }, false);
 }
 
 void QzCache::SetStoragePolicy(QzCacheStoragePolicy policy) {
-  reconfigure([&] { storage_ = Common::QzCacheStoragePolicy{policy}; }, false);
+  Reconfigure([&] { storage_ = Common::QzCacheStoragePolicy{policy}; }, false);
 }
 
 void QzCache::SetConflictPolicy(QzCacheConflictPolicy policy) {
-  reconfigure([&] { conflict_ = Common::QzCacheConflictPolicy{policy}; }, false);
+  Reconfigure([&] { conflict_ = Common::QzCacheConflictPolicy{policy}; }, false);
 }
 
 void QzCache::SetEvictionPolicy(QzCacheEvictionPolicy policy) {
-  reconfigure([&] { evictionPolicy_ = policy; }, true);
+  Reconfigure([&] { evictionPolicy_ = policy; }, true);
 }
 
 void QzCache::SetCapacityObjects(uint32_t count) {
-  reconfigure([&] { capacityObjects_ = count; }, true);
+  Reconfigure([&] { capacityObjects_ = count; }, true);
 }
 
 void QzCache::SetCapacityBytes(uint64_t bytes) {
-  reconfigure([&] { capacityBytes_ = bytes; }, true);
+  Reconfigure([&] { capacityBytes_ = bytes; }, true);
 }
 
 void QzCache::Insert(const std::string& name, const uint8_t* data, uint32_t size,
@@ -72,7 +72,7 @@ void QzCache::Clear() {
   QZ_LOG(topic, Verbose) << "QzCache::Clear: Cleared the cache.\n";
 }
 
-void QzCache::evict() {
+void QzCache::Evict() {
   if (capacityObjects_ == UINT32_MAX && capacityBytes_ == UINT64_MAX) return;
   uint64_t count = 0, bytes = 0;
   while (totals_.Step()) totals_ >> count >> bytes;
@@ -96,6 +96,6 @@ void QzCache::evict() {
 
   for (const std::string& name : names) {
     QZ_LOG(topic, Verbose) << "QzCache::Evict: Evicted " << urlForLog(name) << "\n";
-    remove(name);
+    Remove(name);
   }
 }

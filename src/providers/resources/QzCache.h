@@ -47,12 +47,12 @@ class QzCache : Qz::Common::FileCache {
   void Clear();
 
  private:
-  void evict() override;
+  void Evict() override;
 
   QzCacheEvictionPolicy evictionPolicy_ = EvictLeastRecentlyUsed;
   uint64_t capacityBytes_ = UINT64_MAX;
   uint32_t capacityObjects_ = UINT32_MAX;
-  Qz::Common::sql totals_{database()};
-  Qz::Common::sql expired_{database()};
-  Qz::Common::sql unexpired_{database()};
+  Qz::Common::sql totals_{Database()};
+  Qz::Common::sql expired_{Database()};
+  Qz::Common::sql unexpired_{Database()};
 };

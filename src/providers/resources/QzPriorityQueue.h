@@ -12,17 +12,17 @@ class QzPriorityQueue {
   // An item that waits can only be raised: it then goes behind those of its new priority.
   bool Push(const Item& item, int priority) {
     const auto waiting = m_locations.find(item);
-    if (waiting != m_locations.end() && priorityOf(waiting->second) >= priority) return false;
+    if (waiting != m_locations.end() && PriorityOf(waiting->second) >= priority) return false;
     Remove(item);
-    const Place place(-int64_t{priority}, arrivals_++);
+    const Place place(-int64_t{priority}, m_arrivals++);
     m_locations.emplace(item, place);
-    items_.emplace(place, item);
+    m_items.emplace(place, item);
     return true;
   }
 
   std::optional<Item> Pop() {
-    if (items_.empty()) return std::nullopt;
-    Item item = items_.begin()->second;
+    if (m_items.empty()) return std::nullopt;
+    Item item = m_items.begin()->second;
     Remove(item);
     return item;
   }
@@ -31,17 +31,17 @@ class QzPriorityQueue {
   std::optional<int> Remove(const Item& item) {
     const auto node = m_locations.extract(item);
     if (!node) return std::nullopt;
-    items_.erase(node.mapped());
-    return priorityOf(node.mapped());
+    m_items.erase(node.mapped());
+    return PriorityOf(node.mapped());
   }
 
-  bool empty() const { return items_.empty(); }
+  bool IsEmpty() const { return m_items.empty(); }
 
  private:
   using Place = std::pair<int64_t, uint64_t>;
-  static int priorityOf(const Place& place) { return static_cast<int>(-place.first); }
+  static int PriorityOf(const Place& place) { return static_cast<int>(-place.first); }
 
-  std::map<Place, Item> items_;
+  std::map<Place, Item> m_items;
   std::map<Item, Place> m_locations;
-  uint64_t arrivals_ = 0;
+  uint64_t m_arrivals = 0;
 };

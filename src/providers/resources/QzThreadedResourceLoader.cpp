@@ -80,7 +80,7 @@ void QzThreadedResourceLoader::BackgroundLoader(const std::shared_ptr<Shared>& s
   while (true) {
     Request request;  // it ends outside the lock
     std::unique_lock lock(shared->mutex);
-    shared->hasWork.wait(lock, [&] { return !shared->isRunning || !shared->queue.empty(); });
+    shared->hasWork.wait(lock, [&] { return !shared->isRunning || !shared->queue.IsEmpty(); });
     if (!shared->isRunning) {
       --shared->workersLeft;
       shared->hasEnded.notify_all();

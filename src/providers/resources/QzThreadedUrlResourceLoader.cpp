@@ -38,13 +38,13 @@ struct Load {
 
   Result HandleRequest() const {
     if (!cache) return GetFromServer(QzUrl::unconditionally);
-    const auto [usesCached, modifyTime] = cache->ShouldUseCachedVersionOf(name());
+    const auto [usesCached, modifyTime] = cache->ShouldUseCachedVersionOf(Name());
     if (usesCached) return GetFromCache();
     return GetFromServer(modifyTime != 0 ? modifyTime : QzUrl::unconditionally);
   }
 
   Result GetFromCache() const {
-    const QzCache::FindResult found = cache->Find(name());
+    const QzCache::FindResult found = cache->Find(Name());
     if (found.status != QzCache::Status::Fresh && found.status != QzCache::Status::Expired)
       return GetFromServer(QzUrl::unconditionally);
     request.SetResource({found.data, found.size});
@@ -55,7 +55,7 @@ struct Load {
     if (worker.isCancelled) return std::nullopt;
     std::vector<char> body;
     std::vector<std::string> headers;
-    const auto code = worker.url.Get(name(), body, headers, ifModifiedSince, {}, largestResource);
+    const auto code = worker.url.Get(Name(), body, headers, ifModifiedSince, {}, largestResource);
     if (code == QzUrl::CANCELED) return std::nullopt;
     long status = 0;
     if (code == QzUrl::OK || code == QzUrl::HTTP_ERROR) worker.url.ResponseCode(status);
@@ -66,13 +66,13 @@ struct Load {
     const auto resource = QzMapResource::CopyOf({body.data(), body.size()});
     if (const auto life = lifeSecondsOf(headers); life && cache) {
       const int64_t expiry = std::min<int64_t>(Qz::Common::Util::GetTimestamp() + *life, INT32_MAX);
-      cache->Insert(name(), resource.data.get(), resource.size, static_cast<int32_t>(expiry));
+      cache->Insert(Name(), resource.data.get(), resource.size, static_cast<int32_t>(expiry));
     }
     request.SetResource(resource);
     return eQzMapRequestResult_Complete;
   }
 
-  const std::string& name() const { return request.GetResourceName(); }
+  const std::string& Name() const { return request.GetResourceName(); }
 
   QzMapResourceData& request;
   QzThreadedResourceLoader::Worker& worker;

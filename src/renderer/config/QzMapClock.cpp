@@ -15,7 +15,7 @@ QzMapClock::time_point QzMapClock::now() {
                               : std::chrono::steady_clock::now().time_since_epoch());
 }
 
-void QzMapClock::Advance(std::chrono::duration<double> time) {
+void QzMapClock::advance(std::chrono::duration<double> time) {
   rep running = 0;
   heldAt.compare_exchange_strong(running, now().time_since_epoch().count());
   heldAt += std::chrono::round<duration>(time).count();

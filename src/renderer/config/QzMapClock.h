@@ -13,10 +13,10 @@ struct QzMapClock {
 
   static time_point now();
   // The same in seconds; only differences mean something.
-  static double Seconds() {
+  static double seconds() {
     return std::chrono::duration<double>(now().time_since_epoch()).count();
   }
 
   // For tests: jumps ahead. From the first call on, time moves by such jumps alone.
-  static void Advance(std::chrono::duration<double> time);
+  static void advance(std::chrono::duration<double> time);
 };

@@ -159,7 +159,7 @@ bool Presentation::collide2D(const Presentation& a, const Presentation& b) {
                              [&](const Tetragon& shape) { return a.Overlaps(shape); });
 }
 
-bool Presentation::touch2D(const Presentation& a, const Presentation& b) {
+bool Presentation::Touch2D(const Presentation& a, const Presentation& b) {
   return collide2D(a, b) && std::ranges::any_of(a.tetragons_, [&](const Tetragon& one) {
            return std::ranges::any_of(b.tetragons_, [&](const Tetragon& other) {
              return collide(withoutRoom(one, *a.object_), withoutRoom(other, *b.object_));
@@ -175,8 +175,8 @@ const Presentation* Presentation::cull2D(const Presentation& p, const Presentati
   return loserOf(p, q, collide2D);
 }
 
-const Presentation* Presentation::cullTouching2D(const Presentation& p, const Presentation& q) {
-  return loserOf(p, q, touch2D);
+const Presentation* Presentation::CullTouching2D(const Presentation& p, const Presentation& q) {
+  return loserOf(p, q, Touch2D);
 }
 
 const Presentation* Presentation::cull3D(const Presentation& p, const Presentation& q) {

@@ -62,12 +62,12 @@ class QzMapCullObjectPresentation {
   bool Overlaps(const Tetragon& shape) const;
   static bool collide2D(const Presentation& a, const Presentation& b);
   // Without the room that they want around them.
-  static bool touch2D(const Presentation& a, const Presentation& b);
+  static bool Touch2D(const Presentation& a, const Presentation& b);
   static bool collide3D(const Presentation& a, const Presentation& b);
   // The one that must give way, at equal priority the first; null when both may stay.
   static const Presentation* cull2D(const Presentation& p, const Presentation& q);
   // The same for two that are shown already: they may come closer than they could appear.
-  static const Presentation* cullTouching2D(const Presentation& p, const Presentation& q);
+  static const Presentation* CullTouching2D(const Presentation& p, const Presentation& q);
   static const Presentation* cull3D(const Presentation& p, const Presentation& q);
   // Whether a corner of a box reaches the near plane, or has a z above the given one.
   static bool collideWithNear(const Presentation& p);

@@ -280,7 +280,7 @@ void QzMapCullSystem::CheckFirstShown(const QzMapCullFrame& frame) {
           Presentation::collide2D(presentation, *other.presentation))
         presentation.SetUsesAlphaEffect(true);
     } else if (const auto* loser =
-                   Presentation::cullTouching2D(presentation, *other.presentation)) {
+                   Presentation::CullTouching2D(presentation, *other.presentation)) {
       const bool isFirst = loser == &presentation;
       (isFirst ? entry : other).isPassed =
           projection_ == eProjectionStyle_3D && onVehicleLayer((isFirst ? other : entry).Object());

@@ -19,7 +19,7 @@ void QzMapTileBuilderQueue::Push(Entry entry) {
 
 void QzMapTileBuilderQueue::PushRequest(const QzMapTilePtr& tile, ViewShowConfigMask mask) {
   if (!tile || !tile->StyleParamsFactory()) return;
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   if (Entry* waiting = Find(*tile); waiting && waiting->isRequest) {
     waiting->mask |= mask;
   } else {
@@ -30,7 +30,7 @@ void QzMapTileBuilderQueue::PushRequest(const QzMapTilePtr& tile, ViewShowConfig
 void QzMapTileBuilderQueue::PushCancel(const QzMapTilePtr& tile) {
   if (!tile || !tile->StyleParamsFactory()) return;
   const bool underWay = tile->HasPendingData();
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   const Entry* waiting = Find(*tile);
   if (!waiting || (waiting->isRequest && underWay)) {
     Push({tile});
@@ -40,7 +40,7 @@ void QzMapTileBuilderQueue::PushCancel(const QzMapTilePtr& tile) {
 }
 
 std::optional<QzMapTileBuilderQueue::Entry> QzMapTileBuilderQueue::Pop() {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(m_mutex);
   if (m_queue.empty()) return std::nullopt;
   Entry entry = m_queue.front();
   Withdraw(*entry.tile);

@@ -33,7 +33,7 @@ class QzMapTileBuilderQueue {
   void Withdraw(const QzMapTile& tile);
   void Push(Entry entry);
 
-  std::mutex mutex_;
+  std::mutex m_mutex;
   std::list<Entry> m_queue;
   std::unordered_map<const QzMapTile*, std::list<Entry>::iterator> m_lookup;
 };

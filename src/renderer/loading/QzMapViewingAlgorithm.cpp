@@ -295,7 +295,7 @@ bool QzMapViewingAlgorithm::IsVisible(const QuadCoord& coord) const {
   return node && node->IsMarkedVisible() != Node::eNotVisible;
 }
 
-void QzMapViewingAlgorithm::map(const std::function<void(const QzMapTilePtr&)>& visit) const {
+void QzMapViewingAlgorithm::Map(const std::function<void(const QzMapTilePtr&)>& visit) const {
   for (const auto& [coord, tile] : cache_->Tiles()) visit(tile);
 }
 
@@ -311,7 +311,7 @@ void QzMapViewingAlgorithm::CancelIfRequested(const QzMapTilePtr& tile, eTileDat
 void QzMapViewingAlgorithm::ReloadTileData(eTileDataType kind, ViewShowConfigMask) {
   QZ_LOG(topic, Info) << "Reloading tile data " << QzEnumToString::toString(kind);
   if (kind == eTileDataType_Annotation) return ReloadAnnotations({});
-  map([&](const QzMapTilePtr& tile) {
+  Map([&](const QzMapTilePtr& tile) {
     CancelIfRequested(tile, kind);
     tile->SetTileDataState(kind, QzMapTile::eReload);
   });
@@ -324,22 +324,22 @@ void QzMapViewingAlgorithm::ReloadTraffic(ViewShowConfigMask mask) {
 }
 
 void QzMapViewingAlgorithm::ReloadAnnotations(const std::set<eQzMapLayer>& layers) {
-  map([&](const QzMapTilePtr& tile) {
+  Map([&](const QzMapTilePtr& tile) {
     CancelIfRequested(tile, eTileDataType_Annotation);
     tile->RequestAnnotationLayers(layers);
   });
 }
 
 void QzMapViewingAlgorithm::EnableAnnotationLayer(eQzMapLayer layer) {
-  map([layer](const QzMapTilePtr& tile) { tile->EnableAnnotationLayer(layer); });
+  Map([layer](const QzMapTilePtr& tile) { tile->EnableAnnotationLayer(layer); });
 }
 
 void QzMapViewingAlgorithm::DisableAnnotationLayer(eQzMapLayer layer) {
-  map([layer](const QzMapTilePtr& tile) { tile->DisableAnnotationLayer(layer); });
+  Map([layer](const QzMapTilePtr& tile) { tile->DisableAnnotationLayer(layer); });
 }
 
 void QzMapViewingAlgorithm::ClearAnnotationLayer(eQzMapLayer layer) {
-  map([layer](const QzMapTilePtr& tile) { tile->ClearAnnotationLayer(layer); });
+  Map([layer](const QzMapTilePtr& tile) { tile->ClearAnnotationLayer(layer); });
 }
 
 void QzMapViewingAlgorithm::MapTree(const std::function<void(QzMapTile&)>& visit) const {

@@ -66,7 +66,7 @@ class QzMapViewingAlgorithm {
   bool IsVisible(const QuadCoord& coord) const;
 
   // These reach the tiles of all views that share the cache.
-  void map(const std::function<void(const TilePtr&)>& visit) const;
+  void Map(const std::function<void(const TilePtr&)>& visit) const;
   void Clear();
   // The mask of the next frame decides what is asked for.
   void ReloadTileData(eTileDataType kind, ViewShowConfigMask mask = 0);

@@ -16,12 +16,12 @@ class QzPruningMap {
 
   // Makes a value when there is none.
   Value& operator[](const std::shared_ptr<Object>& object) {
-    Sweep();
+    sweep();
     return values_[object];
   }
 
   std::optional<Value> extract(const std::shared_ptr<Object>& object) {
-    Sweep();
+    sweep();
     const auto found = values_.find(object);
     if (found == values_.end()) return std::nullopt;
     if (found == cursor_) ++cursor_;
@@ -34,7 +34,7 @@ class QzPruningMap {
   using Values = std::map<std::weak_ptr<Object>, Value, std::owner_less<>>;
 
   // Moves the cursor past the next living entry.
-  void Sweep() {
+  void sweep() {
     while (cursor_ != values_.end() && cursor_->first.expired()) cursor_ = values_.erase(cursor_);
     cursor_ = cursor_ == values_.end() ? values_.begin() : std::next(cursor_);
   }

@@ -21,13 +21,13 @@ QzMapResourceData::~QzMapResourceData() {
 }
 
 void QzMapResourceData::SetResource(QzMapResource resource) {
-  const std::lock_guard lock(mutex_);
-  resource_ = std::move(resource);
+  const std::lock_guard lock(m_mutex);
+  m_resource = std::move(resource);
 }
 
 QzMapResource QzMapResourceData::GetResource() const {
-  const std::lock_guard lock(mutex_);
-  return resource_;
+  const std::lock_guard lock(m_mutex);
+  return m_resource;
 }
 
 void QzMapResourceData::SetRequestResult(eQzMapRequestResult result) {
@@ -39,14 +39,14 @@ void QzMapResourceData::SetRequestResult(eQzMapRequestResult result) {
     QZ_LOG(topic, Warning) << "QzMapResourceData: " << name
                            << (result == eQzMapRequestResult_Fail ? ": Fail" : ": NotFound");
   }
-  const std::lock_guard lock(mutex_);
-  result_ = result;
-  done_.notify_all();
+  const std::lock_guard lock(m_mutex);
+  m_result = result;
+  m_done.notify_all();
 }
 
 eQzMapRequestResult QzMapResourceData::Wait(long milliseconds) {
-  std::unique_lock lock(mutex_);
-  done_.wait_for(lock, std::chrono::milliseconds(milliseconds),
-                 [this] { return result_.has_value(); });
-  return result_.value_or(eQzMapRequestResult_Fail);
+  std::unique_lock lock(m_mutex);
+  m_done.wait_for(lock, std::chrono::milliseconds(milliseconds),
+                  [this] { return m_result.has_value(); });
+  return m_result.value_or(eQzMapRequestResult_Fail);
 }

@@ -30,10 +30,10 @@ class QzMapResourceData : public QzMapDataRequest {
 
  private:
   const std::string m_resourceName;
-  mutable std::mutex mutex_;  // guards what follows
-  std::condition_variable done_;
-  std::optional<eQzMapRequestResult> result_;
-  QzMapResource resource_;
+  mutable std::mutex m_mutex;  // guards what follows
+  std::condition_variable m_done;
+  std::optional<eQzMapRequestResult> m_result;
+  QzMapResource m_resource;
 };
 
 // A request for a shader file.

@@ -31,7 +31,7 @@ constexpr std::pair<eQzMapLoadedCriteria, eTileDataType> sources[] = {
 constexpr auto combinable = eCriteriaRoadsAndRegions | eCriteriaAerial | eCriteriaRasterRoad |
                             eCriteriaHeightmap | eCriteriaTrafficFlow | eCriteriaTrafficIncidents;
 
-int64_t currentSecond() { return int64_t(QzMapClock::Seconds()); }
+int64_t currentSecond() { return int64_t(QzMapClock::seconds()); }
 
 std::optional<uint64_t> framesSince(std::optional<uint64_t> then, uint64_t frame) {
   if (!then) return std::nullopt;
@@ -45,14 +45,14 @@ QzMapTile::QzMapTile(QzMapTileId id, Qz::Graphics::RenderInterfaceWeakPtr render
                      std::shared_ptr<QzMapConf> conf,
                      std::shared_ptr<QzMapStyleParamsFactory> styles,
                      std::shared_ptr<QzMapTileRouteProxy> routeProxy)
-    : id_(id),
-      zoomLevel_(id.GetZoom().value_or(0)),
-      origin_(QzMapTileId::tileIdToPoint(id)),
-      renderInterface_(std::move(renderInterface)),
-      conf_(std::move(conf)),
-      styles_(std::move(styles)),
-      routeProxy_(std::move(routeProxy)),
-      m_showUnknownTraffic(conf_->GetParam<bool>("view.debug.traffic.debug_intermittent")) {
+    : m_id(id),
+      m_zoomLevel(id.GetZoom().value_or(0)),
+      m_origin(QzMapTileId::tileIdToPoint(id)),
+      m_renderInterface(std::move(renderInterface)),
+      m_conf(std::move(conf)),
+      m_styles(std::move(styles)),
+      m_routeProxy(std::move(routeProxy)),
+      m_showUnknownTraffic(m_conf->GetParam<bool>("view.debug.traffic.debug_intermittent")) {
   assert(id.GetZoom());
 }
 
@@ -65,12 +65,12 @@ eTileDataType QzMapTile::DataTypeOf(eProviderType provider) {
 
 void QzMapTile::SetVersion(const std::string& version) {
   const std::lock_guard lock(m_stateMutex);
-  version_ = version;
+  m_version = version;
 }
 
 std::optional<std::string> QzMapTile::GetVersion() const {
   const std::lock_guard lock(m_stateMutex);
-  return version_;
+  return m_version;
 }
 
 QzMapTile::eState QzMapTile::ReadState(eTileDataType kind) const {
@@ -144,13 +144,13 @@ std::set<eQzMapLayer> QzMapTile::GetDirtyAnnotationLayers() const {
 bool QzMapTile::IsRenderable(eQzMapLoadedCriteria criteria) const {
   switch (criteria) {
     case eCriteriaRoads:
-      return edges_ != nullptr;
+      return m_edges != nullptr;
     case eCriteriaRegions:
-      return polygons_ != nullptr;
+      return m_polygons != nullptr;
     case eCriteriaRoute:
       return RoutesAreRenderable();
     case eCriteriaLandmarks:
-      return !landmarks_.empty();
+      return !m_landmarks.empty();
     case eCriteriaAerialWithLabels:
       return TextureIsRenderable(Raster::eAerialWithLabels);
     default:
@@ -164,15 +164,15 @@ bool QzMapTile::IsRenderable(eQzMapLoadedCriteria criteria) const {
          (holds(eCriteriaRasterRoad, Raster::eRasterRoad) ||
           holds(eCriteriaRasterRoad, Raster::eQzRasterRoad)) &&
          holds(eCriteriaAerialWithLabels, Raster::eAerialWithLabels) &&
-         (!(criteria & eCriteriaRoadsAndRegions) || (edges_ && polygons_)) &&
+         (!(criteria & eCriteriaRoadsAndRegions) || (m_edges && m_polygons)) &&
          IsTrafficRenderable(criteria);
 }
 
 bool QzMapTile::RoutesAreRenderable() const {
   const std::lock_guard lock(m_stateMutex);
-  return crossingRoutes_ && std::ranges::all_of(*crossingRoutes_, [this](const QzMapCRC& name) {
-           const auto route = routes_.find(name);
-           return route != routes_.end() && route->second;
+  return m_crossingRoutes && std::ranges::all_of(*m_crossingRoutes, [this](const QzMapCRC& name) {
+           const auto route = m_routes.find(name);
+           return route != m_routes.end() && route->second;
          });
 }
 
@@ -180,7 +180,7 @@ bool QzMapTile::TextureIsRenderable(eProviderType provider) const {
   const std::lock_guard lock(m_stateMutex);
   const eState state = ReadState(DataTypeOf(provider));
   if (state != eLoaded && state != eReload) return state == eNoData || state == eFailed;
-  const RasterData& data = rasters_.at(provider);
+  const RasterData& data = m_rasters.at(provider);
   return data && std::ranges::all_of(data->GetSegments(), [](const QzMapRasterSegment& segment) {
            const auto& texture = segment.m_texture;
            return texture && (texture->IsLoaded() || texture->Failed());
@@ -193,7 +193,7 @@ bool QzMapTile::IsTrafficRenderable(eQzMapLoadedCriteria criteria) const {
 
 bool QzMapTile::IsTrafficFlowRenderable(eQzMapLoadedCriteria criteria) const {
   if (!(criteria & eCriteriaTrafficFlow)) return true;
-  CreateTrafficIBOs(renderInterface_.lock());
+  CreateTrafficIBOs(m_renderInterface.lock());
   return m_trafficFlowsReceived != eTrafficUnanswered;
 }
 

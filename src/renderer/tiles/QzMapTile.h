@@ -66,14 +66,14 @@ class QzMapTile : public QzMapTileDataStates, public IQzMapCullTile {
 
   // For any thread.
 
-  const QzMapTileId& GetTileId() const { return id_; }
+  const QzMapTileId& GetTileId() const { return m_id; }
   // Its south-western corner.
-  const Qz::math::Point3d& GetOrigin() const { return origin_; }
-  uint32_t GetZoomLevel() const { return zoomLevel_; }
-  uint32_t GetTileSize() const { return id_.TileSize(); }
-  const std::shared_ptr<QzMapConf>& PresentationConfig() const { return conf_; }
-  const std::shared_ptr<QzMapStyleParamsFactory>& StyleParamsFactory() const { return styles_; }
-  const std::shared_ptr<QzMapTileRouteProxy>& TileRouteProxy() const { return routeProxy_; }
+  const Qz::math::Point3d& GetOrigin() const { return m_origin; }
+  uint32_t GetZoomLevel() const { return m_zoomLevel; }
+  uint32_t GetTileSize() const { return m_id.TileSize(); }
+  const std::shared_ptr<QzMapConf>& PresentationConfig() const { return m_conf; }
+  const std::shared_ptr<QzMapStyleParamsFactory>& StyleParamsFactory() const { return m_styles; }
+  const std::shared_ptr<QzMapTileRouteProxy>& TileRouteProxy() const { return m_routeProxy; }
   // Of its vertices and pictures.
   int32_t SizeInBytes() const { return m_sizeInBytes; }
 
@@ -141,21 +141,21 @@ class QzMapTile : public QzMapTileDataStates, public IQzMapCullTile {
   bool IsTrafficIncidentRenderable(eQzMapLoadedCriteria criteria) const;
 
   void SetOffsetEdgeRenderData(EdgeData data);
-  const EdgeData& GetOffsetEdgeRenderData() const { return edges_; }
+  const EdgeData& GetOffsetEdgeRenderData() const { return m_edges; }
   void SetOffsetPatternedEdgeRenderData(PatternedEdgeData data);
-  const PatternedEdgeData& GetOffsetPatternedEdgeRenderData() const { return patternedEdges_; }
+  const PatternedEdgeData& GetOffsetPatternedEdgeRenderData() const { return m_patternedEdges; }
   void SetOffsetTrafficRenderData(TrafficData data);
-  const TrafficData& GetOffsetTrafficRenderData() const { return traffic_; }
+  const TrafficData& GetOffsetTrafficRenderData() const { return m_traffic; }
   void SetArrowRenderData(ArrowData data);
-  const ArrowData& GetArrowRenderData() const { return arrows_; }
+  const ArrowData& GetArrowRenderData() const { return m_arrows; }
   void SetPolygonRenderData(PolygonData data);
-  const PolygonData& GetPolygonRenderData() const { return polygons_; }
+  const PolygonData& GetPolygonRenderData() const { return m_polygons; }
   void SetTextIconRenderData(eQzMapLayer layer, IconData data);
-  const IconLayers& GetTextIconRenderData() const { return textIcons_; }
+  const IconLayers& GetTextIconRenderData() const { return m_textIcons; }
   void SetAnnotationIconRenderData(eQzMapLayer layer, IconData data);
-  const IconLayers& GetAnnotationIconRenderData() const { return annotationIcons_; }
+  const IconLayers& GetAnnotationIconRenderData() const { return m_annotationIcons; }
   void AddLandmarks(const QzMapLandmarksPtr& landmarks);
-  const std::vector<QzMapLandmarksPtr>& GetLandmarks() const { return landmarks_; }
+  const std::vector<QzMapLandmarksPtr>& GetLandmarks() const { return m_landmarks; }
 
   // Does nothing unless the flows or the traffic's vertices are new.
   void CreateTrafficIBOs(const Qz::Graphics::RenderInterfacePtr& renderInterface) const;
@@ -164,17 +164,17 @@ class QzMapTile : public QzMapTileDataStates, public IQzMapCullTile {
   void AddFlatLabelCullObject(QzMapCullObjectPtr object);
   void AddBillboardIconCullObject(QzMapCullObjectPtr object);
   void AddBillboardLabelCullObject(QzMapCullObjectPtr object);
-  const QzMapCullObjects& GetFlatLabelCullObjects() const override { return flatLabelObjects_; }
-  const QzMapCullObjects& GetBillboardIconCullObjects() const override { return iconObjects_; }
+  const QzMapCullObjects& GetFlatLabelCullObjects() const override { return m_flatLabelObjects; }
+  const QzMapCullObjects& GetBillboardIconCullObjects() const override { return m_iconObjects; }
   const QzMapCullObjects& GetBillboardLabelCullObjects() const override {
-    return billboardLabelObjects_;
+    return m_billboardLabelObjects;
   }
   // Of labels only.
   int32_t GetCullObjectCount() const;
   // They become the expired ones.
   void ClearFlatLabelCullObjects();
   QzMapCullObjects GetAndReleaseExpiredFlatLabelCullObjects() override;
-  void ClearBillboardLabelCullObjects() { billboardLabelObjects_.clear(); }
+  void ClearBillboardLabelCullObjects() { m_billboardLabelObjects.clear(); }
 
   // Takes away the icons of both kinds, and disables their cull objects.
   void ClearAnnotationLayer(eQzMapLayer layer);
@@ -235,36 +235,36 @@ class QzMapTile : public QzMapTileDataStates, public IQzMapCullTile {
   std::optional<uint64_t> m_frameCreated;
   std::optional<uint64_t> m_frameRendered;
 
-  const QzMapTileId id_;
-  const uint32_t zoomLevel_;
-  const Qz::math::Point3d origin_;
-  const Qz::Graphics::RenderInterfaceWeakPtr renderInterface_;
-  const std::shared_ptr<QzMapConf> conf_;
-  const std::shared_ptr<QzMapStyleParamsFactory> styles_;
-  const std::shared_ptr<QzMapTileRouteProxy> routeProxy_;
+  const QzMapTileId m_id;
+  const uint32_t m_zoomLevel;
+  const Qz::math::Point3d m_origin;
+  const Qz::Graphics::RenderInterfaceWeakPtr m_renderInterface;
+  const std::shared_ptr<QzMapConf> m_conf;
+  const std::shared_ptr<QzMapStyleParamsFactory> m_styles;
+  const std::shared_ptr<QzMapTileRouteProxy> m_routeProxy;
   const QzMapParam<bool> m_showUnknownTraffic;
 
-  EdgeData edges_;
-  PatternedEdgeData patternedEdges_;
-  TrafficData traffic_;
-  ArrowData arrows_;
-  PolygonData polygons_;
-  IconLayers textIcons_;
-  IconLayers annotationIcons_;
-  std::vector<QzMapLandmarksPtr> landmarks_;
-  QzMapCullObjects flatLabelObjects_;
-  QzMapCullObjects expiredFlatLabelObjects_;
-  QzMapCullObjects billboardLabelObjects_;
-  QzMapCullObjects iconObjects_;
+  EdgeData m_edges;
+  PatternedEdgeData m_patternedEdges;
+  TrafficData m_traffic;
+  ArrowData m_arrows;
+  PolygonData m_polygons;
+  IconLayers m_textIcons;
+  IconLayers m_annotationIcons;
+  std::vector<QzMapLandmarksPtr> m_landmarks;
+  QzMapCullObjects m_flatLabelObjects;
+  QzMapCullObjects m_expiredFlatLabelObjects;
+  QzMapCullObjects m_billboardLabelObjects;
+  QzMapCullObjects m_iconObjects;
   std::map<uint64_t, std::vector<std::weak_ptr<QzMapIconImage>>> m_dynamicTextures;
   std::array<eRenderedToTexture, QzMapRasterTileData::eProviderTypeCount> m_renderedToTexture{
       1, 1, 1, 1, 1};
-  std::optional<std::pair<float, float>> elevationRange_;
-  std::weak_ptr<QzMapTexture> measuredHeightmap_;  // what the range and the mesh were made from
+  std::optional<std::pair<float, float>> m_elevationRange;
+  std::weak_ptr<QzMapTexture> m_measuredHeightmap;  // what the range and the mesh were made from
   ElevationVBO m_elevationVBO;
   mutable TrafficIBOMap m_trafficIBOs;
-  mutable std::shared_ptr<const TrafficFlows> indexedFlows_;
-  mutable bool loggedTrafficOverflow_ = false;
+  mutable std::shared_ptr<const TrafficFlows> m_indexedFlows;
+  mutable bool m_loggedTrafficOverflow = false;
 
   mutable std::mutex m_trafficMutex;  // guards the flows
   std::shared_ptr<const TrafficFlows> m_trafficFlows;
@@ -272,17 +272,17 @@ class QzMapTile : public QzMapTileDataStates, public IQzMapCullTile {
   mutable std::mutex m_stateMutex;  // guards what follows
   std::array<Loading, eTileDataTypeEnd> m_tileDataStates;
   std::set<eQzMapLayer> m_dirtyAnnotationLayers;
-  std::optional<std::string> version_;
-  std::map<QzMapCRC, EdgeData> routes_;
-  std::optional<std::set<QzMapCRC>> crossingRoutes_;
-  std::array<RasterData, QzMapRasterTileData::eProviderTypeCount> rasters_;
-  FlatLabelData flatLabels_;
-  std::shared_ptr<QzMapFlatLabelBuildData> flatLabelSource_;
-  BillboardLabelData billboardLabels_;
-  QzMapLabelsPtr billboardLabelSource_;
+  std::optional<std::string> m_version;
+  std::map<QzMapCRC, EdgeData> m_routes;
+  std::optional<std::set<QzMapCRC>> m_crossingRoutes;
+  std::array<RasterData, QzMapRasterTileData::eProviderTypeCount> m_rasters;
+  FlatLabelData m_flatLabels;
+  std::shared_ptr<QzMapFlatLabelBuildData> m_flatLabelSource;
+  BillboardLabelData m_billboardLabels;
+  QzMapLabelsPtr m_billboardLabelSource;
   float m_textZoomLevel = noTextZoom;
   float m_requestedTextZoomLevel = noTextZoom;
-  std::vector<QzMapLandmarkRef> landmarkRefs_;
+  std::vector<QzMapLandmarkRef> m_landmarkRefs;
 };
 
 using QzMapTilePtr = std::shared_ptr<QzMapTile>;

@@ -43,46 +43,46 @@ void QzMapTile::Replace(Data& held, Data data) {
   held = std::move(data);
 }
 
-void QzMapTile::SetOffsetEdgeRenderData(EdgeData data) { Replace(edges_, std::move(data)); }
+void QzMapTile::SetOffsetEdgeRenderData(EdgeData data) { Replace(m_edges, std::move(data)); }
 
 void QzMapTile::SetOffsetPatternedEdgeRenderData(PatternedEdgeData data) {
-  Replace(patternedEdges_, std::move(data));
+  Replace(m_patternedEdges, std::move(data));
 }
 
 void QzMapTile::SetOffsetTrafficRenderData(TrafficData data) {
-  Replace(traffic_, std::move(data));
+  Replace(m_traffic, std::move(data));
   m_trafficIBOs.clear();
-  indexedFlows_.reset();
+  m_indexedFlows.reset();
 }
 
-void QzMapTile::SetArrowRenderData(ArrowData data) { Replace(arrows_, std::move(data)); }
+void QzMapTile::SetArrowRenderData(ArrowData data) { Replace(m_arrows, std::move(data)); }
 
-void QzMapTile::SetPolygonRenderData(PolygonData data) { Replace(polygons_, std::move(data)); }
+void QzMapTile::SetPolygonRenderData(PolygonData data) { Replace(m_polygons, std::move(data)); }
 
 void QzMapTile::SetTextIconRenderData(eQzMapLayer layer, IconData data) {
-  Replace(textIcons_[layer], std::move(data));
+  Replace(m_textIcons[layer], std::move(data));
 }
 
 void QzMapTile::SetAnnotationIconRenderData(eQzMapLayer layer, IconData data) {
-  Replace(annotationIcons_[layer], std::move(data));
+  Replace(m_annotationIcons[layer], std::move(data));
 }
 
 void QzMapTile::SetOffsetRouteRenderData(const QzMapCRC& route, EdgeData data) {
   const std::lock_guard lock(m_stateMutex);
-  if (!crossingRoutes_ || crossingRoutes_->contains(route))
-    Replace(routes_[route], std::move(data));
+  if (!m_crossingRoutes || m_crossingRoutes->contains(route))
+    Replace(m_routes[route], std::move(data));
 }
 
 QzMapTile::EdgeData QzMapTile::GetOffsetRouteRenderData(const QzMapCRC& route) const {
   const std::lock_guard lock(m_stateMutex);
-  const auto found = routes_.find(route);
-  return found == routes_.end() ? nullptr : found->second;
+  const auto found = m_routes.find(route);
+  return found == m_routes.end() ? nullptr : found->second;
 }
 
 void QzMapTile::SetCrossingRoutes(std::set<QzMapCRC> routes) {
   const std::lock_guard lock(m_stateMutex);
   KeepRoutes(routes);
-  crossingRoutes_ = std::move(routes);
+  m_crossingRoutes = std::move(routes);
 }
 
 void QzMapTile::ClearRouteData() {
@@ -91,7 +91,7 @@ void QzMapTile::ClearRouteData() {
 }
 
 void QzMapTile::KeepRoutes(const std::set<QzMapCRC>& routes) {
-  std::erase_if(routes_, [&](const auto& route) {
+  std::erase_if(m_routes, [&](const auto& route) {
     if (routes.contains(route.first)) return false;
     m_sizeInBytes -= bytesOf(route.second);
     return true;
@@ -101,14 +101,14 @@ void QzMapTile::KeepRoutes(const std::set<QzMapCRC>& routes) {
 void QzMapTile::SetRasterTileRenderData(eProviderType provider, RasterData data) {
   if (!data) return;
   const std::lock_guard lock(m_stateMutex);
-  RasterData& held = rasters_.at(provider);
+  RasterData& held = m_rasters.at(provider);
   if (held) takeOverTextures(data->GetSegments(), held->GetSegments());
   Replace(held, std::move(data));
 }
 
 QzMapTile::RasterData QzMapTile::GetRasterTileRenderData(eProviderType provider) const {
   const std::lock_guard lock(m_stateMutex);
-  return rasters_.at(provider);
+  return m_rasters.at(provider);
 }
 
 void QzMapTile::SetFlatLabelRenderData(FlatLabelData data,
@@ -117,53 +117,53 @@ void QzMapTile::SetFlatLabelRenderData(FlatLabelData data,
   const std::lock_guard lock(m_stateMutex);
   // Labels that are gone must be asked for again, also at the zoom that they had.
   if (!data) m_requestedTextZoomLevel = noTextZoom;
-  flatLabelSource_ = std::move(source);
-  Replace(flatLabels_, std::move(data));
+  m_flatLabelSource = std::move(source);
+  Replace(m_flatLabels, std::move(data));
   m_textZoomLevel = textZoom;
 }
 
 QzMapTile::FlatLabelData QzMapTile::GetFlatLabelRenderData() const {
   const std::lock_guard lock(m_stateMutex);
-  return flatLabels_;
+  return m_flatLabels;
 }
 
 std::shared_ptr<QzMapFlatLabelBuildData> QzMapTile::GetFlatLabelBuildData() const {
   const std::lock_guard lock(m_stateMutex);
-  return flatLabelSource_;
+  return m_flatLabelSource;
 }
 
 void QzMapTile::SetBillboardLabelRenderData(BillboardLabelData data, QzMapLabelsPtr source) {
   const std::lock_guard lock(m_stateMutex);
-  billboardLabelSource_ = std::move(source);
-  Replace(billboardLabels_, std::move(data));
+  m_billboardLabelSource = std::move(source);
+  Replace(m_billboardLabels, std::move(data));
 }
 
 QzMapTile::BillboardLabelData QzMapTile::GetBillboardLabelRenderData() const {
   const std::lock_guard lock(m_stateMutex);
-  return billboardLabels_;
+  return m_billboardLabels;
 }
 
 QzMapLabelsPtr QzMapTile::GetBillboardLabelBuildData() const {
   const std::lock_guard lock(m_stateMutex);
-  return billboardLabelSource_;
+  return m_billboardLabelSource;
 }
 
 void QzMapTile::ClearLabelData() {
   const std::lock_guard lock(m_stateMutex);
-  Replace(flatLabels_, {});
-  Replace(billboardLabels_, {});
+  Replace(m_flatLabels, {});
+  Replace(m_billboardLabels, {});
   m_requestedTextZoomLevel = noTextZoom;
 }
 
 bool QzMapTile::BillboardLabelsNeedBuild() const {
   const std::lock_guard lock(m_stateMutex);
-  return billboardLabelSource_ && !billboardLabels_;
+  return m_billboardLabelSource && !m_billboardLabels;
 }
 
 bool QzMapTile::TextNeedsBuild(float textZoom, bool force) const {
   const std::lock_guard lock(m_stateMutex);
-  if (!flatLabelSource_ || m_requestedTextZoomLevel == textZoom) return false;
-  return !flatLabels_ || (force && m_textZoomLevel != textZoom);
+  if (!m_flatLabelSource || m_requestedTextZoomLevel == textZoom) return false;
+  return !m_flatLabels || (force && m_textZoomLevel != textZoom);
 }
 
 void QzMapTile::MarkRequestedTextZoomLevel(float textZoom) {
@@ -182,45 +182,46 @@ float QzMapTile::GetTextZoomLevel() const {
 }
 
 void QzMapTile::AddLandmarks(const QzMapLandmarksPtr& landmarks) {
-  if (std::ranges::find(landmarks_, landmarks) == landmarks_.end()) landmarks_.push_back(landmarks);
+  if (std::ranges::find(m_landmarks, landmarks) == m_landmarks.end())
+    m_landmarks.push_back(landmarks);
 }
 
 void QzMapTile::SetLandmarkRefs(std::vector<QzMapLandmarkRef> refs) {
   const std::lock_guard lock(m_stateMutex);
-  landmarkRefs_ = std::move(refs);
+  m_landmarkRefs = std::move(refs);
 }
 
 std::vector<QzMapLandmarkRef> QzMapTile::GetLandmarkRefs() const {
   const std::lock_guard lock(m_stateMutex);
-  return landmarkRefs_;
+  return m_landmarkRefs;
 }
 
 void QzMapTile::AddFlatLabelCullObject(QzMapCullObjectPtr object) {
-  flatLabelObjects_.push_back(std::move(object));
+  m_flatLabelObjects.push_back(std::move(object));
 }
 
 void QzMapTile::AddBillboardIconCullObject(QzMapCullObjectPtr object) {
-  iconObjects_.push_back(std::move(object));
+  m_iconObjects.push_back(std::move(object));
 }
 
 void QzMapTile::AddBillboardLabelCullObject(QzMapCullObjectPtr object) {
-  billboardLabelObjects_.push_back(std::move(object));
+  m_billboardLabelObjects.push_back(std::move(object));
 }
 
 int32_t QzMapTile::GetCullObjectCount() const {
-  return int32_t(billboardLabelObjects_.size() + flatLabelObjects_.size());
+  return int32_t(m_billboardLabelObjects.size() + m_flatLabelObjects.size());
 }
 
 void QzMapTile::ClearFlatLabelCullObjects() {
-  expiredFlatLabelObjects_ = std::exchange(flatLabelObjects_, {});
+  m_expiredFlatLabelObjects = std::exchange(m_flatLabelObjects, {});
 }
 
 QzMapCullObjects QzMapTile::GetAndReleaseExpiredFlatLabelCullObjects() {
-  return std::exchange(expiredFlatLabelObjects_, {});
+  return std::exchange(m_expiredFlatLabelObjects, {});
 }
 
 void QzMapTile::ClearAnnotationLayer(eQzMapLayer layer) {
-  std::erase_if(iconObjects_, [layer](const QzMapCullObjectPtr& object) {
+  std::erase_if(m_iconObjects, [layer](const QzMapCullObjectPtr& object) {
     if (object->GetAnnotationLayer() != layer) return false;
     object->SetEnabled(false);
     return true;

@@ -27,28 +27,28 @@ QzMapTexturePtr QzMapTile::Heightmap() const {
 float QzMapTile::ElevationAtPoint(const Point3d& point) const {
   const QzMapTexturePtr heightmap = Heightmap();
   if (!heightmap) return 0;
-  const Vec3d place = (point - origin_) / double(GetTileSize());
+  const Vec3d place = (point - m_origin) / double(GetTileSize());
   const float value = heightmap->GetNormalizedPixelValue(float(place.x()), float(place.y()));
   return metersToGlobalAtLat(toMeters(value), globalToLat(point));
 }
 
 bool QzMapTile::GetMinAndMaxElevation(float& min, float& max) const {
-  if (!elevationRange_) return false;
-  std::tie(min, max) = *elevationRange_;
+  if (!m_elevationRange) return false;
+  std::tie(min, max) = *m_elevationRange;
   return true;
 }
 
 void QzMapTile::CalculateMinAndMaxElevation() {
   const QzMapTexturePtr heightmap = Heightmap();
-  if (!heightmap || heightmap == measuredHeightmap_.lock()) return;
-  measuredHeightmap_ = heightmap;
+  if (!heightmap || heightmap == m_measuredHeightmap.lock()) return;
+  m_measuredHeightmap = heightmap;
   m_elevationVBO.reset();
-  elevationRange_.reset();
+  m_elevationRange.reset();
 
   std::vector<float> values;
   if (!heightmap->GetNormalizedPixelVector(values) || values.empty()) return;
   const auto [lowest, highest] = std::ranges::minmax(values);
-  if (lowest < highest) elevationRange_.emplace(toMeters(lowest), toMeters(highest));
+  if (lowest < highest) m_elevationRange.emplace(toMeters(lowest), toMeters(highest));
 }
 
 const QzMapTile::ElevationVBO& QzMapTile::GetElevationVBO(
@@ -56,11 +56,11 @@ const QzMapTile::ElevationVBO& QzMapTile::GetElevationVBO(
     const std::shared_ptr<const std::vector<VertexP3>>& grid) {
   if (!grid || grid->empty()) return m_elevationVBO;
   CalculateMinAndMaxElevation();
-  const QzMapTexturePtr heightmap = measuredHeightmap_.lock();
+  const QzMapTexturePtr heightmap = m_measuredHeightmap.lock();
   if (!heightmap || (m_elevationVBO && m_elevationVBO->Count() == grid->size()))
     return m_elevationVBO;
 
-  const float unitsPerMeter = metersToGlobalAtLat(1, globalToLat(id_.GetBounds().center));
+  const float unitsPerMeter = metersToGlobalAtLat(1, globalToLat(m_id.GetBounds().center));
   const float depth = skirtDepth * float(GetTileSize());
   auto vertices = std::make_shared<std::vector<VertexP3>>(*grid);
   for (VertexP3& vertex : *vertices) {

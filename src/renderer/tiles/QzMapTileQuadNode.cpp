@@ -14,14 +14,14 @@ QzMapTileQuadTree QzMapTileQuadNode::FindNode(const QzMapTileQuadTree& root, con
 }
 
 const QzMapTileQuadTree& QzMapTileQuadNode::CreateBranch(eQuadrant quadrant) {
-  QzMapTileQuadTree& branch = branches_.at(quadrant - 1);
+  QzMapTileQuadTree& branch = m_branches.at(quadrant - 1);
   if (!branch) branch = std::make_shared<QzMapTileQuadNode>(QuadCoord(m_coord, quadrant));
   return branch;
 }
 
 const QzMapTileQuadNode::Branches& QzMapTileQuadNode::CreateBranches() {
   for (const eQuadrant quadrant : allQuadrants) CreateBranch(quadrant);
-  return branches_;
+  return m_branches;
 }
 
 void QzMapTileQuadNode::MarkVisible(bool skipLevel, eCameraVisibility camera) {
@@ -39,13 +39,13 @@ void QzMapTileQuadNode::MarkVisibleButTooFar(eCameraVisibility camera) {
 void QzMapTileQuadNode::MarkNotVisible() {
   m_markedVisible = eNotVisible;
   m_cameraVisibility = eCameraVisibility_None;
-  for (const QzMapTileQuadTree& branch : branches_) {
+  for (const QzMapTileQuadTree& branch : m_branches) {
     if (branch && branch->m_markedVisible != eNotVisible) branch->MarkNotVisible();
   }
 }
 
 bool QzMapTileQuadNode::IsLeaf() const {
-  return m_markedVisible == eVisible && std::ranges::any_of(branches_, [](const auto& branch) {
+  return m_markedVisible == eVisible && std::ranges::any_of(m_branches, [](const auto& branch) {
            return branch && branch->m_markedVisible == eVisibleButTooFar;
          });
 }

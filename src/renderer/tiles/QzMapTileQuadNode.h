@@ -36,13 +36,13 @@ class QzMapTileQuadNode {
 
   const QuadCoord& Coord() const { return m_coord; }
   // In the order of the quadrants; any may be null.
-  const Branches& GetBranches() const { return branches_; }
-  const QzMapTileQuadTree& GetBranch(Qz::math::eQuadrant q) const { return branches_.at(q - 1); }
+  const Branches& GetBranches() const { return m_branches; }
+  const QzMapTileQuadTree& GetBranch(Qz::math::eQuadrant q) const { return m_branches.at(q - 1); }
   // One that exists stays.
   const QzMapTileQuadTree& CreateBranch(Qz::math::eQuadrant quadrant);
   const Branches& CreateBranches();
-  void RemoveBranch(Qz::math::eQuadrant quadrant) { branches_.at(quadrant - 1).reset(); }
-  void RemoveBranches() { branches_ = {}; }
+  void RemoveBranch(Qz::math::eQuadrant quadrant) { m_branches.at(quadrant - 1).reset(); }
+  void RemoveBranches() { m_branches = {}; }
 
   // In the place of a skipped level, the four children are asked for and drawn.
   void MarkVisible(bool skipLevel, eCameraVisibility camera);
@@ -66,7 +66,7 @@ class QzMapTileQuadNode {
   eLoading m_loading = eNotLoading;
   eCameraVisibility m_cameraVisibility = eCameraVisibility_None;
   bool m_skipLevel = false;
-  Branches branches_;
+  Branches m_branches;
 };
 
 // Visits a node, then the trees of its branches.

@@ -26,20 +26,21 @@ void QzMapTile::SetTrafficFlows(std::shared_ptr<const TrafficFlows> flows) {
 }
 
 void QzMapTile::CreateTrafficIBOs(const Qz::Graphics::RenderInterfacePtr& renderInterface) const {
-  if (!renderInterface || !traffic_) return;
+  if (!renderInterface || !m_traffic) return;
   {
     const std::lock_guard lock(m_trafficMutex);
-    if (indexedFlows_ == m_trafficFlows) return;
-    indexedFlows_ = m_trafficFlows;
+    if (m_indexedFlows == m_trafficFlows) return;
+    m_indexedFlows = m_trafficFlows;
   }
   m_trafficIBOs.clear();
-  if (indexedFlows_ && !indexedFlows_->empty()) AddTrafficIndices(renderInterface, *indexedFlows_);
+  if (m_indexedFlows && !m_indexedFlows->empty())
+    AddTrafficIndices(renderInterface, *m_indexedFlows);
 }
 
 void QzMapTile::AddTrafficIndices(const Qz::Graphics::RenderInterfacePtr& renderInterface,
                                   const TrafficFlows& flows) const {
-  const auto segments = traffic_->GetSegments().find(QzMapCRC("traffic"));
-  if (segments == traffic_->GetSegments().end()) return;
+  const auto segments = m_traffic->GetSegments().find(QzMapCRC("traffic"));
+  if (segments == m_traffic->GetSegments().end()) return;
 
   std::map<std::string, bool> showsTraffic;  // by road style
   for (const TrafficSegment& segment : segments->second) {
@@ -48,12 +49,13 @@ void QzMapTile::AddTrafficIndices(const Qz::Graphics::RenderInterfacePtr& render
     if (flow == flows.end() && !*m_showUnknownTraffic) continue;
 
     const auto [style, isNew] = showsTraffic.try_emplace(segment.m_style);
-    if (isNew) style->second = styles_->GetEdgeParams(segment.m_style, zoomLevel_).TrafficEnabled();
+    if (isNew)
+      style->second = m_styles->GetEdgeParams(segment.m_style, m_zoomLevel).TrafficEnabled();
     if (!style->second) continue;
 
     if (uint64_t(segment.m_first) + segment.m_count - 1 > UINT16_MAX) {
-      if (!std::exchange(loggedTrafficOverflow_, true))
-        QZ_LOG(topic, Warning) << "Traffic beyond 16-bit indices is left out of " << id_ << "\n";
+      if (!std::exchange(m_loggedTrafficOverflow, true))
+        QZ_LOG(topic, Warning) << "Traffic beyond 16-bit indices is left out of " << m_id << "\n";
       continue;
     }
     QzMapIBOPtr& strip =

@@ -31,7 +31,7 @@ DirectedEdges handUp(const DirectedEdges& edges, AvoidEdgeIdMap& avoided,
 void AddEdges(const DirectedEdges& edges, DynamicCM& costs, RouteAttrsAccess& access) {
   DirectedEdges roads;
   for (const DirectedEdgeId& edge : edges) {
-    if (ShortcutCommon::GetFeatureScLevel(edge.id, access.reader()) == 1)
+    if (ShortcutCommon::GetFeatureScLevel(edge.id, access.Reader()) == 1)
       roads.push_back(edge);
     else
       ShortcutCommon::ExpandFcShortcutToBaseEdge(edge, roads, access);

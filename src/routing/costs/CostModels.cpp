@@ -52,26 +52,26 @@ int32_t DynamicCM::CalcAvoidPunishCost(const Edge& edge) const {
 int32_t FastestCM::GetTurnCost(const Edge& from, const Edge& to) const {
   const int32_t seconds =
       GetCriteriaCost(from, to) + GetUnblockRestrictionCost(from, to) +
-      classPenalty(from->GetRoadType(), to->GetRoadType(), mode().model().classChangePenalty);
-  return mode().GetTurnTime(from, to) + 100 * seconds;
+      classPenalty(from->GetRoadType(), to->GetRoadType(), Mode().Model().classChangePenalty);
+  return Mode().GetTurnTime(from, to) + 100 * seconds;
 }
 
-int32_t FastestCM::punishedTime(const Edge& edge, double extra) const {
-  return toInt32(extra + mode().model().punishRatio * mode().GetTravelTime(edge));
+int32_t FastestCM::PunishedTime(const Edge& edge, double extra) const {
+  return toInt32(extra + Mode().Model().punishRatio * Mode().GetTravelTime(edge));
 }
 
 int32_t PreferHighwayCM::GetTravelCost(const Edge& edge) const {
-  return isHighway(edge) ? mode().GetTravelTime(edge) : punishedTime(edge, 0.5);
+  return isHighway(edge) ? Mode().GetTravelTime(edge) : PunishedTime(edge, 0.5);
 }
 
 int32_t PreferLocalStreetCM::GetTravelCost(const Edge& edge) const {
-  return isHighway(edge) ? punishedTime(edge, 10000.5) : mode().GetTravelTime(edge);
+  return isHighway(edge) ? PunishedTime(edge, 10000.5) : Mode().GetTravelTime(edge);
 }
 
 int32_t PreferLocalStreetCM::GetPunishCost(const Edge& edge) const { return isHighway(edge); }
 
 int32_t AvoidHighwayCM::GetPunishCost(const Edge& edge) const {
-  return sumOf(FastestCM::GetPunishCost(edge), isHighway(edge) ? punishedTime(edge, 100) : 0);
+  return sumOf(FastestCM::GetPunishCost(edge), isHighway(edge) ? PunishedTime(edge, 100) : 0);
 }
 
 int32_t ShortestCM::GetTravelCost(const Edge& edge) const {
@@ -85,7 +85,7 @@ int32_t ShortestCM::GetTurnCost(const Edge& from, const Edge& to) const {
 int32_t PedestrianCM::GetPunishCost(const Edge& edge) const {
   constexpr int32_t ofJunction = 3000;
   if (isHighway(edge) || edge->GetRoadType() == 8)
-    return toInt32(mode().model().punishRatio * GetTravelCost(edge));
+    return toInt32(Mode().Model().punishRatio * GetTravelCost(edge));
   return edge.isInJunction() ? ofJunction : 0;
 }
 

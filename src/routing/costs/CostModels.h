@@ -16,7 +16,7 @@ class BaseCostModel {
       : mode_(mode), criteria_(criteria) {}
   virtual ~BaseCostModel() = default;
 
-  const BaseTravelMode& mode() const { return mode_; }
+  const BaseTravelMode& Mode() const { return mode_; }
 
   virtual int32_t GetTravelCost(const Edge& edge) const = 0;
   virtual int32_t GetTurnCost(const Edge& from, const Edge& to) const = 0;
@@ -50,12 +50,12 @@ class DynamicCM : public BaseCostModel {
 class FastestCM : public DynamicCM {
  public:
   using DynamicCM::DynamicCM;
-  int32_t GetTravelCost(const Edge& edge) const override { return mode().GetTravelTime(edge); }
+  int32_t GetTravelCost(const Edge& edge) const override { return Mode().GetTravelTime(edge); }
   int32_t GetTurnCost(const Edge& from, const Edge& to) const override;
 
  protected:
   // The travel time at the model's punish ratio, plus something.
-  int32_t punishedTime(const Edge& edge, double extra) const;
+  int32_t PunishedTime(const Edge& edge, double extra) const;
 };
 
 class PreferHighwayCM : public FastestCM {

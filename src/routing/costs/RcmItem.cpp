@@ -143,7 +143,7 @@ void RcmItem::ParseRoadCost(const OrvikConfigHandle& entry) {
     for (const size_t roadType : roadTypes)
       for (const size_t subType : subTypes)
         for (const size_t category : categories) {
-          int32_t& speed = speeds_[cell(priority, roadType, subType, category)];
+          int32_t& speed = speeds_[Cell(priority, roadType, subType, category)];
           speed = std::max(changedSpeed(speed, value), speedScale);
         }
 }
@@ -156,7 +156,7 @@ double RcmItem::GetSpeed(int32_t functionClass, int32_t roadType, int32_t subTyp
   const auto priority = static_cast<uint32_t>(functionClass) - 1;
   const auto type = static_cast<uint32_t>(roadType), sub = static_cast<uint32_t>(subType);
   const bool isInTable = priority < classes && type < codes && sub < codes && category - 1 < codes;
-  const int32_t speed = isInTable ? speeds_[cell(priority, type, sub, category - 1)] : 0;
+  const int32_t speed = isInTable ? speeds_[Cell(priority, type, sub, category - 1)] : 0;
   return speed > 0 ? speed / double{speedScale} : SpeedOfCategory(category);
 }
 

@@ -50,7 +50,7 @@ class RcmItem {
   static constexpr uint32_t classes = 5;
   static constexpr uint32_t codes = 16;  // of road types, sub types and speed categories
 
-  static size_t cell(size_t priority, size_t roadType, size_t subType, size_t category) {
+  static size_t Cell(size_t priority, size_t roadType, size_t subType, size_t category) {
     return ((priority * codes + roadType) * codes + subType) * codes + category;
   }
   void ReadPromote(const Qz::MapDb::OrvikConfigHandle& promote);

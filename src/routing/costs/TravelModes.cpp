@@ -27,17 +27,17 @@ RCM_TURNCOST_CATEGORY GetSpecificTurnCategory(const Edge& from, const Edge& to) 
 
 }  // namespace
 
-double BaseTravelMode::modelSpeed(const Edge& edge) const {
+double BaseTravelMode::ModelSpeed(const Edge& edge) const {
   return model_.GetSpeed(edge->GetFunctionClass(), edge->GetRoadType(), edge->GetSubRoadType(),
                          edge->GetSpeedCategory());
 }
 
-double TravelByCar::speed(const Edge& edge) const {
-  return edge->GetShortcutLevel() > 0 ? edge->GetSpeed() : modelSpeed(edge);
+double TravelByCar::Speed(const Edge& edge) const {
+  return edge->GetShortcutLevel() > 0 ? edge->GetSpeed() : ModelSpeed(edge);
 }
 
 int32_t TravelByCar::GetTravelTime(const Edge& edge) const {
-  const double seconds = edge->GetLength() / speed(edge);
+  const double seconds = edge->GetLength() / Speed(edge);
   const bool isSlowed = edge->IsUnpavedRoad() && edge->GetShortcutLevel() == 0;
   return rounded(100 * (isSlowed ? 5 + 1.5 * seconds : seconds));
 }
@@ -46,21 +46,21 @@ int32_t TravelByCar::GetTurnTime(const Edge& from, const Edge& to) const {
   constexpr uint8_t slipRoad = 3;
   const int32_t sector = (4 * turnAngle(from, to) + 45) / 90 % RcmItem::sectors;
   const auto time = static_cast<int32_t>(
-      100 * model().GetTurnCost(sector, GetSpecificTurnCategory(from, to)) + 0.5);
+      100 * Model().GetTurnCost(sector, GetSpecificTurnCategory(from, to)) + 0.5);
   return from->GetSubRoadType() == slipRoad || to->GetSubRoadType() == slipRoad ? time / 2 : time;
 }
 
 int32_t TravelByCar::GetPunishTime(const Edge& edge, int32_t distance) const {
-  return distance > 0 ? rounded(distance / speed(edge)) : 0;
+  return distance > 0 ? rounded(distance / Speed(edge)) : 0;
 }
 
 int32_t TravelByCar::GetUTurnPunishTime(const Edge& from, const Edge& to) const {
   const int32_t angle = turnAngle(from, to);
-  return angle >= 175 && angle <= 185 ? model().GetUTurnPunishTimes() : 0;
+  return angle >= 175 && angle <= 185 ? Model().GetUTurnPunishTimes() : 0;
 }
 
 int32_t TravelOnFoot::GetTravelTime(const Edge& edge) const {
-  return rounded(100 * (edge->GetLength() / modelSpeed(edge)));
+  return rounded(100 * (edge->GetLength() / ModelSpeed(edge)));
 }
 
 }  // namespace micro

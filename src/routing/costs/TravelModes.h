@@ -14,7 +14,7 @@ class BaseTravelMode {
   explicit BaseTravelMode(const RcmItem& model) : model_(model) {}
   virtual ~BaseTravelMode() = default;
 
-  const RcmItem& model() const { return model_; }
+  const RcmItem& Model() const { return model_; }
 
   virtual int32_t GetTravelTime(const Edge& edge) const = 0;
   virtual int32_t GetTurnTime(const Edge& /*from*/, const Edge& /*to*/) const { return 0; }
@@ -24,7 +24,7 @@ class BaseTravelMode {
   virtual int32_t GetUTurnPunishTime(const Edge& /*from*/, const Edge& /*to*/) const { return 0; }
 
  protected:
-  double modelSpeed(const Edge& edge) const;
+  double ModelSpeed(const Edge& edge) const;
 
  private:
   const RcmItem& model_;
@@ -40,7 +40,7 @@ class TravelByCar final : public BaseTravelMode {
   int32_t GetUTurnPunishTime(const Edge& from, const Edge& to) const override;
 
  private:
-  double speed(const Edge& edge) const;
+  double Speed(const Edge& edge) const;
 };
 
 class TravelOnFoot final : public BaseTravelMode {

@@ -30,7 +30,7 @@ class BaseNetwork : public AbstractNetwork {
   void Initialize(OrvikReader* reader, SEARCH_DIRECTION direction, bool levelCheck = true);
   // Reads through the caller's records from now on, which the caller binds to the reader.
   void SetAttrsAccess(RouteAttrsAccess* access);
-  SEARCH_DIRECTION direction() const { return direction_; }
+  SEARCH_DIRECTION Direction() const { return direction_; }
 
   bool SetCurrentEdge(const DirectedEdgeId& edge);  // false for no edge
   // Forward each as it leaves, backward as it arrives; false after the last.
@@ -44,7 +44,7 @@ class BaseNetwork : public AbstractNetwork {
   std::vector<Link> GetLinks(const NodeId& node, SEARCH_DIRECTION direction, uint32_t time);
 
  protected:
-  RouteAttrsAccess& access() const { return *access_; }
+  RouteAttrsAccess& Access() const { return *access_; }
 
  private:
   std::unique_ptr<RouteAttrsAccess> ownAccess_;

@@ -18,7 +18,7 @@ bool RouteAttrsAccess::Initialize(OrvikReader* reader) {
   return true;
 }
 
-const RouteAttrsAccess::Source& RouteAttrsAccess::sourceOf(const FeatureId& id) {
+const RouteAttrsAccess::Source& RouteAttrsAccess::SourceOf(const FeatureId& id) {
   for (const Source& source : sources_)
     if (source.featSet == id.featSet) return source;
   const FeatType type = reader_->GetFeatType(id);
@@ -32,7 +32,7 @@ const RouteAttrsAccess::Source& RouteAttrsAccess::sourceOf(const FeatureId& id) 
 
 RouteAttrsValue* RouteAttrsAccess::GetRouteAttrsDirectly(const FeatureId& id) {
   if (!reader_ || !isFeature(id)) return nullptr;
-  return ReadAttr<RouteAttrsValue>(reader_, id, sourceOf(id).attrId);
+  return ReadAttr<RouteAttrsValue>(reader_, id, SourceOf(id).attrId);
 }
 
 RouteAttrsItem* RouteAttrsAccess::GetRouteAttrs(const FeatureId& id) {
@@ -40,7 +40,7 @@ RouteAttrsItem* RouteAttrsAccess::GetRouteAttrs(const FeatureId& id) {
   RouteAttrsValue* const value = GetRouteAttrsDirectly(id);
   if (!value) return nullptr;
   RouteAttrsItem& item = items_.insert(id);
-  item.assign(*value, sourceOf(id).shortcutLevel);
+  item.Assign(*value, SourceOf(id).shortcutLevel);
   return &item;
 }
 

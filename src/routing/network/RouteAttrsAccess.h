@@ -16,7 +16,7 @@ class RouteAttrsAccess {
 
   // Forgets all records. False, and nothing changes, without a reader.
   bool Initialize(OrvikReader* reader);
-  OrvikReader* reader() const { return reader_; }
+  OrvikReader* Reader() const { return reader_; }
 
   // Null for no feature, without a reader and for a feature without a record. Valid until
   // the cache's capacity of other records were asked for, or until Initialize.
@@ -33,7 +33,7 @@ class RouteAttrsAccess {
     uint32_t attrId;
     int32_t shortcutLevel;
   };
-  const Source& sourceOf(const FeatureId& id);
+  const Source& SourceOf(const FeatureId& id);
 
   OrvikReader* reader_ = nullptr;
   std::vector<Source> sources_;  // the few sets that were touched

@@ -9,7 +9,7 @@ namespace micro {
 
 using namespace Qz::MapDb;
 
-void RouteAttrsItem::assign(RouteAttrsValue& value, int32_t shortcutLevel) {
+void RouteAttrsItem::Assign(RouteAttrsValue& value, int32_t shortcutLevel) {
   shortcutLevel_ = shortcutLevel;
   record_ = {};
   record_.roadType = value.GetRoadType();
@@ -30,14 +30,14 @@ void RouteAttrsItem::assign(RouteAttrsValue& value, int32_t shortcutLevel) {
   record_.tunnelLength = value.GetTunnelLength();
   hasDownLink_ = value.GetDownLink(record_.downLink);
   if (hasDownLink_) record_.downLinkCount = value.GetDownLinkCount();
-  for (const bool toEnd : {false, true}) assignEnd(value, toEnd);
+  for (const bool toEnd : {false, true}) AssignEnd(value, toEnd);
 
   timeInfo_.Clear();
   if (blocking_[0].empty() && blocking_[1].empty()) return;
   if (const TimeRelatedInfo* const times = value.GetTimeRelatedInfo()) timeInfo_ = *times;
 }
 
-void RouteAttrsItem::assignEnd(RouteAttrsValue& value, bool toEnd) {
+void RouteAttrsItem::AssignEnd(RouteAttrsValue& value, bool toEnd) {
   RouteRecord::End& end = record_.ends[toEnd];
   end.isConnected = value.GetConnectedDirEdge(end.edge, toEnd);
   end.angle = value.GetTurnCost(toEnd);
@@ -57,14 +57,14 @@ void RouteAttrsItem::assignEnd(RouteAttrsValue& value, bool toEnd) {
 }
 
 uint32_t RouteAttrsItem::GetRestrictions(const Restriction** list, bool toEnd, uint32_t time) {
-  if (time == 0 || blocking_[toEnd].empty()) return handOut(blocking_[toEnd], list);
+  if (time == 0 || blocking_[toEnd].empty()) return HandOut(blocking_[toEnd], list);
   inForce_[toEnd].clear();
   for (const Restriction word : blocking_[toEnd])
-    if (!IsTimeDependent(word) || isInForce(word, time)) inForce_[toEnd].push_back(word);
-  return handOut(inForce_[toEnd], list);
+    if (!IsTimeDependent(word) || IsInForce(word, time)) inForce_[toEnd].push_back(word);
+  return HandOut(inForce_[toEnd], list);
 }
 
-bool RouteAttrsItem::isInForce(Restriction word, uint32_t time) const {
+bool RouteAttrsItem::IsInForce(Restriction word, uint32_t time) const {
   const TimePoint from = TimePoint::FromSeconds(time);
   TimePoint to = from;
   to.AddHours(2);

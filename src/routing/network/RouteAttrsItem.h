@@ -17,14 +17,14 @@ using Qz::MapDb::RouteAttrsValue;
 // tells the restrictions that forbid a way from those that only make it dearer.
 class RouteAttrsItem final : public RouteAttrsValue {
  public:
-  void assign(RouteAttrsValue& value, int32_t shortcutLevel);
+  void Assign(RouteAttrsValue& value, int32_t shortcutLevel);
 
   int32_t GetShortcutLevel() const { return shortcutLevel_; }  // 0 for a road, else 1 to 4
 
   // With a time: those that hold at some moment of the two hours from then on.
   uint32_t GetRestrictions(const Restriction** list, bool toEnd, uint32_t time) override;
   uint32_t GetUnblockedRestrictions(const Restriction** list, bool toEnd, uint32_t) override {
-    return handOut(unblocked_[toEnd], list);
+    return HandOut(unblocked_[toEnd], list);
   }
   const Qz::MapDb::TimeRelatedInfo* GetTimeRelatedInfo() const override { return &timeInfo_; }
 
@@ -73,12 +73,12 @@ class RouteAttrsItem final : public RouteAttrsValue {
   int32_t FromOrvik(const FeatureId&, Qz::MapDb::BitSpan) override { return -1; }
 
  private:
-  static uint32_t handOut(const std::vector<Restriction>& words, const Restriction** list) {
+  static uint32_t HandOut(const std::vector<Restriction>& words, const Restriction** list) {
     *list = words.empty() ? nullptr : words.data();
     return static_cast<uint32_t>(words.size());
   }
-  void assignEnd(RouteAttrsValue& value, bool toEnd);
-  bool isInForce(Restriction word, uint32_t time) const;
+  void AssignEnd(RouteAttrsValue& value, bool toEnd);
+  bool IsInForce(Restriction word, uint32_t time) const;
 
   Qz::MapDb::RouteRecord record_;
   int32_t shortcutLevel_ = 0;

@@ -35,7 +35,7 @@ bool appendRoads(const DirectedEdgeId& shortcut, DirectedEdges& roads, RouteAttr
   DirectedEdges parts;
   if (!ExpandFcShortcut(shortcut, parts, access)) return false;
   for (const DirectedEdgeId& part : parts) {
-    if (GetFeatureScLevel(part.id, access.reader()) <= 1)
+    if (GetFeatureScLevel(part.id, access.Reader()) <= 1)
       roads.push_back(part);
     else if (!appendRoads(part, roads, access))
       return false;
@@ -58,7 +58,7 @@ int32_t GetFeatureScLevel(const FeatureId& id, OrvikReader* reader) {
 bool GetUplink(const DirectedEdgeId& edge, DirectedEdgeId& uplink, DirectedEdges& chain,
                RouteAttrsAccess& access) {
   const RouteAttrsItem* const record = access.GetRouteAttrs(edge.id);
-  const int32_t level = GetFeatureScLevel(edge.id, access.reader()) + 1;
+  const int32_t level = GetFeatureScLevel(edge.id, access.Reader()) + 1;
   if (!record || level < 2 || level > topLevel || record->GetFunctionClass() < level) return false;
   const ShortcutChains chains = chainsOf(access);
   const ShortcutChains::Kind kind{record->GetFunctionClass(),
@@ -77,7 +77,7 @@ bool GetUplink(const DirectedEdgeId& edge, DirectedEdgeId& uplink, DirectedEdges
 
 bool ExpandFcShortcut(const DirectedEdgeId& shortcut, DirectedEdges& edges,
                       RouteAttrsAccess& access, bool useCount) {
-  OrvikReader* const reader = access.reader();
+  OrvikReader* const reader = access.Reader();
   const RouteAttrsItem* const record = access.GetRouteAttrs(shortcut.id);
   DirectedEdgeId first;
   if (!record || record->GetShortcutLevel() == 0 || !record->GetDownLink(first)) return false;
@@ -86,7 +86,7 @@ bool ExpandFcShortcut(const DirectedEdgeId& shortcut, DirectedEdges& edges,
   if (levelBelow >= level || (levelBelow <= 1 && !reader->GetFileName(first.id))) return false;
 
   const uint32_t count = useCount ? record->GetDownLinkCount() : 0;
-  const DirectedEdges parts = chainsOf(access).traceDown(shortcut.id, level, count);
+  const DirectedEdges parts = chainsOf(access).TraceDown(shortcut.id, level, count);
   const bool isWhole = parts.size() >= count && parts.size() < ShortcutChains::longest;
   if (!isWhole || std::ranges::any_of(parts, [&](const DirectedEdgeId& part) {
         return GetFeatureScLevel(part.id, reader) >= level;
@@ -115,7 +115,7 @@ bool ExpandFcShortcutToBaseEdge(const DirectedEdgeId& shortcut, DirectedEdges& e
 
 DirectedEdges GetBaseEdges(const DirectedEdgeId& shortcut, RouteAttrsAccess& access) {
   DirectedEdges roads;
-  if (!ExpandFcShortcutToBaseEdge(shortcut, roads, access.reader()))
+  if (!ExpandFcShortcutToBaseEdge(shortcut, roads, access.Reader()))
     ExpandFcShortcutToBaseEdge(shortcut, roads, access);
   return roads;
 }

@@ -4,14 +4,14 @@
 
 namespace micro {
 
-void AlternateRouteCandidates::reset(size_t capacity, double ratio) {
+void AlternateRouteCandidates::Reset(size_t capacity, double ratio) {
   capacity_ = capacity;
   ratio_ = ratio;
   candidates_.clear();
 }
 
 // Of the old route's cost: what both have in common from the origin on and up to the destination.
-double AlternateRouteCandidates::sharedPart(const AlternateRouteCandidate& fresh,
+double AlternateRouteCandidates::SharedPart(const AlternateRouteCandidate& fresh,
                                             const AlternateRouteCandidate& old) const {
   double cost = 0;
   for (size_t side = 0; side < sides_.size(); ++side) {
@@ -34,7 +34,7 @@ void AlternateRouteCandidates::StoreAlternateRouteCandidate(const MeetNodesInfo&
   AlternateRouteCandidate* variant = nullptr;
   double greatestShare = 0.5;
   for (AlternateRouteCandidate& old : candidates_)
-    if (const double share = sharedPart(fresh, old); share > greatestShare) {
+    if (const double share = SharedPart(fresh, old); share > greatestShare) {
       greatestShare = share;
       variant = &old;
     }
@@ -48,7 +48,7 @@ void AlternateRouteCandidates::StoreAlternateRouteCandidate(const MeetNodesInfo&
   });
 }
 
-std::vector<MeetNodesInfo> AlternateRouteCandidates::meetings() const {
+std::vector<MeetNodesInfo> AlternateRouteCandidates::Meetings() const {
   std::vector<MeetNodesInfo> all;
   for (const AlternateRouteCandidate& candidate : candidates_) all.push_back(candidate.meeting);
   return all;

@@ -21,18 +21,18 @@ class AlternateRouteCandidates {
       : sides_{&forward, &backward} {}
 
   // Starts anew, to keep that many meetings of at most that ratio to the cheapest.
-  void reset(size_t capacity, double ratio);
+  void Reset(size_t capacity, double ratio);
   void StoreAlternateRouteCandidate(const MeetNodesInfo& meeting);
 
   size_t size() const { return candidates_.size(); }
-  std::vector<MeetNodesInfo> meetings() const;  // by rising cost
+  std::vector<MeetNodesInfo> Meetings() const;  // by rising cost
 
  private:
   struct AlternateRouteCandidate {
     MeetNodesInfo meeting;
     std::array<std::vector<int32_t>, 2> paths;  // of each side, back to its start
   };
-  double sharedPart(const AlternateRouteCandidate& fresh, const AlternateRouteCandidate& old) const;
+  double SharedPart(const AlternateRouteCandidate& fresh, const AlternateRouteCandidate& old) const;
 
   const std::array<const RouteGraphSearchEx*, 2> sides_;
   size_t capacity_ = 0;

@@ -32,16 +32,16 @@ bool shareAnEdge(const RouteGraphSearchEx& a, const RouteGraphSearchEx& b) {
 
 bool BidirDijkstra::FindRoute() {
   // A car that faces a long dead end can turn round only far from its start.
-  if (runsDry(false)) runsDry(true);
-  return hasMet();
+  if (RunsDry(false)) RunsDry(true);
+  return HasMet();
 }
 
 // Whether a side came to the end of its roads before they met.
-bool BidirDijkstra::runsDry(bool turnsAnywhere) {
+bool BidirDijkstra::RunsDry(bool turnsAnywhere) {
   // The better roads need not hang together, as at the border of a map. A side that was promoted
   // onto such a piece runs dry there, and gets another try below that level.
   for (uint32_t maxLevel = RouteGraphSearchEx::topLevel; InitOrigDest(maxLevel, turnsAnywhere);) {
-    const RouteGraphSearchEx* const dry = run();
+    const RouteGraphSearchEx* const dry = Run();
     if (!dry || dry->GetCurrentLevel() == 0) return dry != nullptr;
     maxLevel = dry->GetCurrentLevel() - 1;
   }
@@ -61,11 +61,11 @@ bool BidirDijkstra::InitOrigDest(uint32_t maxLevel, bool turnsAnywhere) {
 
   const BinPoint origin = forward_.GetTopOpenVertexPt();
   const BinPoint destination = backward_.GetTopOpenVertexPt();
-  forward_.aim(origin, destination);
-  backward_.aim(destination, origin);
+  forward_.Aim(origin, destination);
+  backward_.Aim(destination, origin);
   const bool wantsAlternatives = maxRouteResultNum_ > 1;
   alternateRatio_ = wantsAlternatives ? alternateRatioOf(forward_.odDistance()) : 1;
-  candidates_.reset(wantsAlternatives ? 2 * maxRouteResultNum_ : 0, alternateRatio_);
+  candidates_.Reset(wantsAlternatives ? 2 * maxRouteResultNum_ : 0, alternateRatio_);
   return true;
 }
 
@@ -86,25 +86,25 @@ void BidirDijkstra::InitDest() {
     for (const Link& link : end.destLinks) {
       const uint32_t time = destPredictTime_ - std::min(destPredictTime_, secondsOf(link));
       backward_.InsertVertex(backward_.FindVertex(end.link.node), link, link.cost,
-                             std::max(time, earliestTime()));
+                             std::max(time, EarliestTime()));
     }
 }
 
 // --- The steps
 
 // The side that ran dry before they met, if one did.
-const RouteGraphSearchEx* BidirDijkstra::run() {
+const RouteGraphSearchEx* BidirDijkstra::Run() {
   while (!aborted_.load(std::memory_order_relaxed)) {
     RouteGraphSearchEx& side = SelectGraphSearch();
     Search(side);
     if (NeedInsertNewNodesIntoPQ()) side.Promote();
-    if (side.isFull()) break;
+    if (side.IsFull()) break;
     if (!side.IsOpenSetEmpty()) continue;
-    const RouteGraphSearchEx& other = otherThan(side);
-    if (other.IsOpenSetEmpty()) return hasMet() ? nullptr : &side;
+    const RouteGraphSearchEx& other = OtherThan(side);
+    if (other.IsOpenSetEmpty()) return HasMet() ? nullptr : &side;
     // Where one-way roads begin or end, a side may run out on an edge of the other one before that
     // can record the meeting.
-    if (!hasMet() && (side.GetCurrentLevel() > 0 || !shareAnEdge(side, other))) return &side;
+    if (!HasMet() && (side.GetCurrentLevel() > 0 || !shareAnEdge(side, other))) return &side;
   }
   return nullptr;
 }
@@ -121,30 +121,30 @@ RouteGraphSearchEx& BidirDijkstra::SelectGraphSearch() {
 void BidirDijkstra::Search(RouteGraphSearchEx& side) {
   const int32_t index = side.PopOpenSet();
   UpdateRouteCost(side, index);
-  if (side.admits(index) && isWorthFollowing(side.GetVertex(index), side))
-    side.AddConnectVertex(index, earliestTime());
+  if (side.Admits(index) && IsWorthFollowing(side.GetVertex(index), side))
+    side.AddConnectVertex(index, EarliestTime());
 }
 
-bool BidirDijkstra::isWorthFollowing(const RouteVertexEx& vertex,
+bool BidirDijkstra::IsWorthFollowing(const RouteVertexEx& vertex,
                                      const RouteGraphSearchEx& side) const {
   // Where there are no shortcuts to reach, this alone keeps a promoted side from the whole map.
-  if (hasMet() && vertex.cost > best_.cost * alternateRatio_) return false;
+  if (HasMet() && vertex.cost > best_.cost * alternateRatio_) return false;
   return NeedInsertNewNodesIntoPQ() || vertex.shortcutLevel < side.GetCurrentLevel();
 }
 
 // No road of the route is reached before the forward side's front is; 0 when that is not known.
-uint32_t BidirDijkstra::earliestTime() const {
+uint32_t BidirDijkstra::EarliestTime() const {
   if (!forward_.IsOpenSetEmpty()) return forward_.GetTopOpenVertex().time;
-  return hasMet() ? backward_.GetVertex(best_.backwardVertex).time : 0;
+  return HasMet() ? backward_.GetVertex(best_.backwardVertex).time : 0;
 }
 
 // --- Meetings
 
 void BidirDijkstra::UpdateRouteCost(RouteGraphSearchEx& side, int32_t index) {
-  RouteGraphSearchEx& other = otherThan(side);
+  RouteGraphSearchEx& other = OtherThan(side);
   const RouteVertexEx& vertex = side.GetVertex(index);
   const int32_t twin = other.FindVertex(vertex.nodeId);
-  if (twin == noVertex || other.isOpen(twin) ||
+  if (twin == noVertex || other.IsOpen(twin) ||
       (vertex.isStart() && other.GetVertex(twin).isStart()))
     return;
 
@@ -152,14 +152,14 @@ void BidirDijkstra::UpdateRouteCost(RouteGraphSearchEx& side, int32_t index) {
   if (!side.isForward()) std::swap(meeting.forwardVertex, meeting.backwardVertex);
   if (meeting.cost < best_.cost) {
     best_ = meeting;
-    side.raiseTo(other.GetCurrentLevel());
-    other.raiseTo(side.GetCurrentLevel());
+    side.RaiseTo(other.GetCurrentLevel());
+    other.RaiseTo(side.GetCurrentLevel());
   }
   candidates_.StoreAlternateRouteCandidate(meeting);
 }
 
 bool BidirDijkstra::NeedInsertNewNodesIntoPQ() const {
-  if (!hasMet() || forward_.GetCurrentLevel() != backward_.GetCurrentLevel()) return true;
+  if (!HasMet() || forward_.GetCurrentLevel() != backward_.GetCurrentLevel()) return true;
   if (maxRouteResultNum_ <= 1 || candidates_.size() >= maxRouteResultNum_) return false;
   const double fronts = double{1} * forward_.GetTopOpenVertexG() + backward_.GetTopOpenVertexG();
   return fronts / best_.cost <= alternateRatio_;

@@ -19,22 +19,22 @@ class BidirDijkstra final : public RouterAlgorithm {
   bool FindRoute() override;
 
  private:
-  bool hasMet() const { return best_.forwardVertex != noVertex; }
-  RouteGraphSearchEx& otherThan(const RouteGraphSearchEx& side) {
+  bool HasMet() const { return best_.forwardVertex != noVertex; }
+  RouteGraphSearchEx& OtherThan(const RouteGraphSearchEx& side) {
     return side.isForward() ? backward_ : forward_;
   }
 
-  bool runsDry(bool turnsAnywhere);
+  bool RunsDry(bool turnsAnywhere);
   bool InitOrigDest(uint32_t maxLevel, bool turnsAnywhere);
   void InitOrig();
   void InitDest();
-  const RouteGraphSearchEx* run();
+  const RouteGraphSearchEx* Run();
   RouteGraphSearchEx& SelectGraphSearch();
   void Search(RouteGraphSearchEx& side);
   void UpdateRouteCost(RouteGraphSearchEx& side, int32_t index);
   bool NeedInsertNewNodesIntoPQ() const;
-  bool isWorthFollowing(const RouteVertexEx& vertex, const RouteGraphSearchEx& side) const;
-  uint32_t earliestTime() const;
+  bool IsWorthFollowing(const RouteVertexEx& vertex, const RouteGraphSearchEx& side) const;
+  uint32_t EarliestTime() const;
 
   const std::atomic<bool>& aborted_;
   bool searchToggle_ = true;

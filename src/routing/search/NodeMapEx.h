@@ -14,7 +14,7 @@ class NodeMapEx {
   explicit NodeMapEx(const std::vector<RouteVertexEx>& vertices) : vertices_(vertices) { Clear(); }
 
   void Clear() { slots_.assign(size_t{1} << (bits_ = fewestBits), noVertex); }
-  int32_t Find(const NodeId& node) const { return slots_[slotOf(node)]; }  // or noVertex
+  int32_t Find(const NodeId& node) const { return slots_[SlotOf(node)]; }  // or noVertex
 
   // Enters the table's last vertex, which must be the only one of its node.
   void InsertLast() {
@@ -24,14 +24,14 @@ class NodeMapEx {
       first = 0;
     }
     for (size_t i = first; i < vertices_.size(); ++i)
-      slots_[slotOf(vertices_[i].nodeId)] = static_cast<int32_t>(i);
+      slots_[SlotOf(vertices_[i].nodeId)] = static_cast<int32_t>(i);
   }
 
  private:
   static constexpr uint32_t fewestBits = 12;
 
   // The node's slot, or the empty one where it belongs.
-  size_t slotOf(const NodeId& node) const {
+  size_t SlotOf(const NodeId& node) const {
     const auto sum = static_cast<uint32_t>(DirectedEdgeHash{}(node.edge) + node.state);
     size_t slot = sum * 0x9E3779B1u >> (32 - bits_);
     while (slots_[slot] != noVertex && vertices_[slots_[slot]].nodeId != node)

@@ -14,7 +14,7 @@ using namespace Qz::MapDb;
 
 RouteGraphSearchEx::RouteGraphSearchEx(RouteAttrsAccess& access, const BaseCostModel& costs,
                                        AbstractNetwork::SEARCH_DIRECTION direction)
-    : access_(access), model_(costs.mode().model()), network_(access, costs, direction) {}
+    : access_(access), model_(costs.Mode().Model()), network_(access, costs, direction) {}
 
 void RouteGraphSearchEx::Clear(uint32_t maxLevel, bool turnsAnywhere) {
   network_.ResetConsiderUTurnFlag(true);
@@ -24,7 +24,7 @@ void RouteGraphSearchEx::Clear(uint32_t maxLevel, bool turnsAnywhere) {
   openSet_.clear();
   junctionEdges_.clear();
   isFull_ = false;
-  aim({}, {});
+  Aim({}, {});
   level_ = 0;
   maxLevel_ = maxLevel;
   levelCounts_ = {};
@@ -33,7 +33,7 @@ void RouteGraphSearchEx::Clear(uint32_t maxLevel, bool turnsAnywhere) {
   plainContinueLimit_ = heuristicContinueLimit_ = noLimit;
 }
 
-void RouteGraphSearchEx::aim(const BinPoint& own, const BinPoint& other) {
+void RouteGraphSearchEx::Aim(const BinPoint& own, const BinPoint& other) {
   ownRefPoint_ = own;
   otherRefPoint_ = other;
   odDistance_ = toInt32(BinSegment(own, other).EarthDist());
@@ -50,7 +50,7 @@ int32_t RouteGraphSearchEx::CalHeuristicCost(const Edge& edge) const {
   return saturated(int64_t{100} * toInt32((ahead - behind) * 0.5));
 }
 
-int32_t RouteGraphSearchEx::addVertex(const NodeId& node, int32_t cost, uint32_t time) {
+int32_t RouteGraphSearchEx::AddVertex(const NodeId& node, int32_t cost, uint32_t time) {
   isFull_ |= vertices_.size() == mostVertices;
   if (isFull_) return noVertex;
   RouteVertexEx& vertex = vertices_.emplace_back(RouteVertexEx{node, cost, cost, time});
@@ -64,14 +64,14 @@ int32_t RouteGraphSearchEx::addVertex(const NodeId& node, int32_t cost, uint32_t
 
 int32_t RouteGraphSearchEx::InsertVertexNoOpenset(const Link& link, uint32_t time) {
   const int32_t known = FindVertex(link.node);
-  return known != noVertex ? known : addVertex(link.node, link.cost, time);
+  return known != noVertex ? known : AddVertex(link.node, link.cost, time);
 }
 
 void RouteGraphSearchEx::InsertVertex(int32_t prevIndex, const Link& link, int32_t cost,
                                       uint32_t time) {
   int32_t index = FindVertex(link.node);
   if (index == noVertex)
-    index = addVertex(link.node, cost, time);
+    index = AddVertex(link.node, cost, time);
   else if (vertices_[index].isStart() || cost >= vertices_[index].cost)
     return;
   if (index == noVertex) return;
@@ -84,13 +84,13 @@ void RouteGraphSearchEx::InsertVertex(int32_t prevIndex, const Link& link, int32
   vertex.junctionOffset = static_cast<uint32_t>(junctionEdges_.size());
   vertex.junctionCount = static_cast<uint16_t>(link.junctionEdges.size());
   junctionEdges_.insert(junctionEdges_.end(), link.junctionEdges.begin(), link.junctionEdges.end());
-  if (!openSet_.contains(index)) count(vertex, pushedEdges_, 1);
+  if (!openSet_.contains(index)) Count(vertex, pushedEdges_, 1);
   openSet_.put(index, vertex.key);
 }
 
 int32_t RouteGraphSearchEx::PopOpenSet() {
   const int32_t index = openSet_.pop();
-  count(vertices_[index], poppedEdges_, -1);
+  Count(vertices_[index], poppedEdges_, -1);
   return index;
 }
 
@@ -101,13 +101,13 @@ int32_t RouteGraphSearchEx::GetTopOpenVertexG() const {
 BinPoint RouteGraphSearchEx::GetTopOpenVertexPt() const {
   const DirectedEdgeId& edge = GetTopOpenVertex().nodeId.edge;
   BinPoint point;
-  RouteAttrAccess::GetEndPoint(edge.id, edge.direction, point, access_.reader());
+  RouteAttrAccess::GetEndPoint(edge.id, edge.direction, point, access_.Reader());
   return point;
 }
 
 // --- Expansion
 
-bool RouteGraphSearchEx::admits(int32_t index) {
+bool RouteGraphSearchEx::Admits(int32_t index) {
   constexpr int32_t startAreaCost = 30000;
   constexpr size_t startAreaVertices = 50;
   const RouteVertexEx& vertex = vertices_[index];
@@ -138,7 +138,7 @@ uint32_t RouteGraphSearchEx::CaculateTimeCost(uint32_t time, const Link& link,
 
 void RouteGraphSearchEx::AddConnectVertex(int32_t index, uint32_t earliest) {
   const RouteVertexEx vertex = vertices_[index];
-  const std::vector<Link>& links = network_.expand(vertex.nodeId, vertex.time);
+  const std::vector<Link>& links = network_.Expand(vertex.nodeId, vertex.time);
   // Below the shortcuts of its level, a side takes the first way up, and no other link.
   const bool movesUp = vertex.shortcutLevel < level_ &&
                        std::ranges::any_of(links, [](const Link& link) { return link.node.isUp; });
@@ -153,7 +153,7 @@ void RouteGraphSearchEx::AddConnectVertex(int32_t index, uint32_t earliest) {
 
 // --- Levels
 
-void RouteGraphSearchEx::count(const RouteVertexEx& vertex, EdgeSet& counted, int32_t change) {
+void RouteGraphSearchEx::Count(const RouteVertexEx& vertex, EdgeSet& counted, int32_t change) {
   const uint32_t level = vertex.level();
   if (level > level_ && level <= topLevel && !vertex.nodeId.isPunished &&
       counted.insert(vertex.nodeId.edge).second)
@@ -181,7 +181,7 @@ std::vector<int32_t> RouteGraphSearchEx::BuildVertexIndexVector(int32_t index) c
   return path;
 }
 
-std::vector<RouteVertexEx> RouteGraphSearchEx::wayBackFrom(int32_t index) const {
+std::vector<RouteVertexEx> RouteGraphSearchEx::WayBackFrom(int32_t index) const {
   std::vector<RouteVertexEx> way;
   bool isCovered = false;
   for (const int32_t i : BuildVertexIndexVector(index)) {

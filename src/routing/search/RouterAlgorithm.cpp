@@ -38,9 +38,9 @@ bool RouterAlgorithm::SetOrigDestInSameEdgeEnv(const DirectedEdgeId& edge, doubl
 
 std::vector<RouteVertexEx> RouterAlgorithm::RetrieveRoute(const MeetNodesInfo& meeting) const {
   if (meeting.forwardVertex == noVertex || meeting.backwardVertex == noVertex) return {};
-  std::vector<RouteVertexEx> route = forward_.wayBackFrom(meeting.forwardVertex);
+  std::vector<RouteVertexEx> route = forward_.WayBackFrom(meeting.forwardVertex);
   std::ranges::reverse(route);
-  const std::vector<RouteVertexEx> rest = backward_.wayBackFrom(meeting.backwardVertex);
+  const std::vector<RouteVertexEx> rest = backward_.WayBackFrom(meeting.backwardVertex);
   route.insert(route.end(), rest.begin() + 1, rest.end());  // both hold the meeting's edge
   return route;
 }
@@ -52,14 +52,14 @@ DirectedEdges RouterAlgorithm::RouteRetrieve(const MeetNodesInfo& meeting) const
 }
 
 std::vector<MeetNodesInfo> RouterAlgorithm::GetMeetCandidate() const {
-  std::vector<MeetNodesInfo> meetings = candidates_.meetings();
+  std::vector<MeetNodesInfo> meetings = candidates_.Meetings();
   std::erase_if(meetings, [&](const MeetNodesInfo& meeting) { return meeting.cost == best_.cost; });
   return meetings;
 }
 
 std::vector<MeetNodesInfo> RouterAlgorithm::GetMeetCandidate(std::set<int32_t>& seen) const {
   std::vector<MeetNodesInfo> meetings;
-  for (const MeetNodesInfo& meeting : candidates_.meetings()) {
+  for (const MeetNodesInfo& meeting : candidates_.Meetings()) {
     const bool isBest = meeting.cost == best_.cost && meeting.forwardVertex == best_.forwardVertex;
     if (!isBest && seen.insert(meeting.forwardVertex).second) meetings.push_back(meeting);
   }

@@ -25,7 +25,7 @@ class TravelNetwork final : public BaseNetwork {
   void ResetConsiderUTurnFlag(bool flag) { considerUTurn_ = flag; }
 
   // The links from a node; none where no route can stand. Valid until the next call.
-  const std::vector<Link>& expand(const NodeId& node, uint32_t time);
+  const std::vector<Link>& Expand(const NodeId& node, uint32_t time);
 
   bool SetCurrentNode(const NodeId& node, uint32_t time) override;
   bool NextLink(Link& link) override;
@@ -45,23 +45,23 @@ class TravelNetwork final : public BaseNetwork {
     bool isDone = false;
   };
 
-  bool isForward() const { return direction() == Forward; }
-  Step step() const { return isForward() ? Step::Forward : Step::Backward; }
-  bool isNavigable(const Edge& edge) const;
-  bool mayEnter(const Edge& from, const Edge& to) const;
-  std::optional<Edge> endEdge(const DirectedEdgeId& id);
-  Restrictions restrictionsOf(const Edge& edge) const;
-  Link price(const Edge& from, const Edge& to) const;
+  bool IsForward() const { return Direction() == Forward; }
+  Step GetStep() const { return IsForward() ? Step::Forward : Step::Backward; }
+  bool IsNavigable(const Edge& edge) const;
+  bool MayEnter(const Edge& from, const Edge& to) const;
+  std::optional<Edge> EndEdge(const DirectedEdgeId& id);
+  Restrictions RestrictionsOf(const Edge& edge) const;
+  Link Price(const Edge& from, const Edge& to) const;
 
-  void climbBackward(const NodeId& node, const Edge& edge);
-  void followRing(const NodeId& node, const Edge& from, bool mayTurnRound,
+  void ClimbBackward(const NodeId& node, const Edge& edge);
+  void FollowRing(const NodeId& node, const Edge& from, bool mayTurnRound,
                   std::vector<Link>& links);
-  void addLinks(const NodeId& node, const Edge& from, const Edge& to, std::vector<Link>& links);
+  void AddLinks(const NodeId& node, const Edge& from, const Edge& to, std::vector<Link>& links);
 
-  void crossJunction(const NodeId& entry);
-  void followInnerNode(const NodeId& entry, int32_t index);
-  void reachInnerNode(const Link& link, int32_t parent, bool isExit);
-  Link exitLink(const NodeId& entry, const InnerNode& exit);
+  void CrossJunction(const NodeId& entry);
+  void FollowInnerNode(const NodeId& entry, int32_t index);
+  void ReachInnerNode(const Link& link, int32_t parent, bool isExit);
+  Link ExitLink(const NodeId& entry, const InnerNode& exit);
 
   const BaseCostModel& costs_;
   const bool junctionExpansion_;

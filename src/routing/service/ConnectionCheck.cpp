@@ -17,7 +17,7 @@ class Probe {
   // Drops the candidates before the first connected one; false, and drops none, without one.
   bool FilterOrigDestByConnection(OrigDestInfos& candidates) {
     const auto first = std::ranges::find_if(
-        candidates, [&](const OrigDestInfo& place) { return isConnected(place); });
+        candidates, [&](const OrigDestInfo& place) { return IsConnected(place); });
     if (first == candidates.end()) return reached_;
     candidates.erase(candidates.begin(), first);
     return true;
@@ -26,15 +26,15 @@ class Probe {
  private:
   static constexpr size_t budget = 3;
 
-  std::vector<Link> firstLinks(const OrigDestInfo& place) {
+  std::vector<Link> FirstLinks(const OrigDestInfo& place) {
     if (isOrigin_ && search_.SetOrigin({place})) return {search_.GetOrigRouteLinkVector()[0].link};
     if (!isOrigin_ && search_.SetDestination({place}))
       return search_.GetDestRouteLinkVector()[0].destLinks;
     return {};
   }
 
-  bool isConnected(const OrigDestInfo& place) {
-    return std::ranges::any_of(firstLinks(place), [&](const Link& link) {
+  bool IsConnected(const OrigDestInfo& place) {
+    return std::ranges::any_of(FirstLinks(place), [&](const Link& link) {
       visited_.clear();
       return GetConnection(link.node);
     });
@@ -77,9 +77,9 @@ bool DeriveConnection(RouteEnd& origin, RouteEnd& destination, RouterAlgorithm& 
           .FilterOrigDestByConnection(end.candidates);
     };
     if (!isConnected(origin, destination)) {
-      if (!origin.deriveFurtherOut()) return false;
+      if (!origin.DeriveFurtherOut()) return false;
     } else if (!isConnected(destination, origin)) {
-      if (!destination.deriveFurtherOut()) return false;
+      if (!destination.DeriveFurtherOut()) return false;
     } else {
       return true;
     }
@@ -92,7 +92,7 @@ bool IsDirectEdgeConnectOrigDest(const DirectedEdgeId& edge, int32_t extra,
   const auto place = std::ranges::find(candidates, edge, &OrigDestInfo::edge);
   if (place == candidates.end()) return false;
   const int64_t driven =
-      RouteShapes::GetOrigDestInfo(*place, kind == RouteEnd::Origin, access.reader()).length;
+      RouteShapes::GetOrigDestInfo(*place, kind == RouteEnd::Origin, access.Reader()).length;
   return access.GetLength(edge.id) < extra + driven;
 }
 

@@ -40,7 +40,7 @@ LegCalculation::LegCalculation(const Request& request, RouteAttrsAccess& access,
                                const DynamicCM& costs, const std::atomic<bool>& aborted)
     : request_(request),
       access_(access),
-      mode_(costs.mode()),
+      mode_(costs.Mode()),
       origin_(RouteEnd::Origin, request.origin, access, costs.avoided, request.continuedRoad),
       destination_(RouteEnd::Destination, request.destination, access, costs.avoided),
       search_(access, costs, aborted) {
@@ -48,7 +48,7 @@ LegCalculation::LegCalculation(const Request& request, RouteAttrsAccess& access,
 }
 
 int32_t LegCalculation::DeriveRoute(std::vector<Leg>& legs) {
-  if (const int32_t result = placeEnds(); result != RouteResult::found) return result;
+  if (const int32_t result = PlaceEnds(); result != RouteResult::found) return result;
   if (std::optional<Leg> leg = IsOrigDestInSameEdge()) {
     legs.push_back(std::move(*leg));
     return RouteResult::found;
@@ -75,13 +75,13 @@ void LegCalculation::SetTimeInfoForAlg() {
                                            toBinPoint(request_.destination), assumedSpeed));
 }
 
-int32_t LegCalculation::placeEnds() {
-  if (!origin_.derive()) return RouteResult::noOrigin;
-  if (!destination_.derive()) return RouteResult::noDestination;
+int32_t LegCalculation::PlaceEnds() {
+  if (!origin_.Derive()) return RouteResult::noOrigin;
+  if (!destination_.Derive()) return RouteResult::noDestination;
   SetTimeInfoForAlg();
   if (!DeriveConnection(origin_, destination_, search_)) return RouteResult::noRoute;
-  origin_.keepNearest();
-  destination_.keepNearest();
+  origin_.KeepNearest();
+  destination_.KeepNearest();
   if (!search_.SetOrigin(origin_.candidates)) return RouteResult::noOrigin;
   if (!search_.SetDestination(destination_.candidates)) return RouteResult::noDestination;
   return RouteResult::found;
@@ -98,7 +98,7 @@ std::optional<LegCalculation::Leg> LegCalculation::IsOrigDestInSameEdge() {
       leg.route.edges = {from.edge};
       leg.route.length = shareOf((*edge)->GetLength(), share);
       leg.route.time = shareOf(mode_.GetTravelTime(*edge), share);
-      leg.ends.sameEdgePoints = RouteShapes::trimmedShape(&from, &to, access_.reader());
+      leg.ends.sameEdgePoints = RouteShapes::trimmedShape(&from, &to, access_.Reader());
       search_.SetOrigDestInSameEdgeEnv(from.edge, share);
       return leg;
     }
@@ -121,27 +121,27 @@ std::vector<DirectedEdges> LegCalculation::GenerateAlternateRouteResult() {
     if (length * meeting.cost > double{ratio} * bestLength * search_.GetRouteCost()) continue;
     DirectedEdges roads = ExpandToBaseEdges(found);
     if (std::ranges::any_of(
-            accepted, [&](const DirectedEdges& route) { return overlaps(route, roads, length); }))
+            accepted, [&](const DirectedEdges& route) { return Overlaps(route, roads, length); }))
       continue;
     // Nobody would drive in a circle, but a car that must turn round comes back on every route.
-    if (countReturns(roads) <= countReturns(accepted.front())) accepted.push_back(std::move(roads));
+    if (CountReturns(roads) <= CountReturns(accepted.front())) accepted.push_back(std::move(roads));
   }
   return accepted;
 }
 
-bool LegCalculation::overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate,
+bool LegCalculation::Overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate,
                               double length) {
   constexpr double mostShared = 0.6;
   const std::unordered_set<DirectedEdgeId, DirectedEdgeHash> edges(candidate.begin(),
                                                                    candidate.end());
   double shared = 0;
   for (size_t i = 0; i < accepted.size(); ++i)
-    if (edges.contains(accepted[i])) shared += drivenLength(accepted, i);
+    if (edges.contains(accepted[i])) shared += DrivenLength(accepted, i);
   return shared >= mostShared * length;
 }
 
 // How often the route comes to a crossing that it has passed before.
-size_t LegCalculation::countReturns(const DirectedEdges& route) {
+size_t LegCalculation::CountReturns(const DirectedEdges& route) {
   BaseNetwork network(access_, AbstractNetwork::Forward);
   // A crossing is known by the least of the edges that leave it.
   std::unordered_set<DirectedEdgeId, DirectedEdgeHash> crossings;
@@ -159,7 +159,7 @@ DirectedEdges LegCalculation::ExpandToBaseEdges(const DirectedEdges& edges) {
   DirectedEdges expanded;
   for (const DirectedEdgeId& edge : edges) {
     const DirectedEdges roads =
-        IsShortcut(edge.id, access_.reader()) ? installedRoadsOf(edge) : DirectedEdges{};
+        IsShortcut(edge.id, access_.Reader()) ? InstalledRoadsOf(edge) : DirectedEdges{};
     if (roads.empty()) expanded.push_back(edge);
     expanded.insert(expanded.end(), roads.begin(), roads.end());
   }
@@ -167,45 +167,45 @@ DirectedEdges LegCalculation::ExpandToBaseEdges(const DirectedEdges& edges) {
 }
 
 // None when one of them lies in a map file that is not there.
-DirectedEdges LegCalculation::installedRoadsOf(const DirectedEdgeId& shortcut) {
+DirectedEdges LegCalculation::InstalledRoadsOf(const DirectedEdgeId& shortcut) {
   DirectedEdges roads = ShortcutCommon::GetBaseEdges(shortcut, access_);
   for (size_t i = 0; i < roads.size(); ++i) {
     const FeatureId& id = roads[i].id;
     if (i > 0 && id.featSet == roads[i - 1].id.featSet) continue;
-    if (!access_.reader()->GetFileName(id) || IsShortcut(id, access_.reader())) return {};
+    if (!access_.Reader()->GetFileName(id) || IsShortcut(id, access_.Reader())) return {};
   }
   return roads;
 }
 
 // --- Measuring them
 
-double LegCalculation::drivenShare(const DirectedEdges& edges, size_t i) const {
+double LegCalculation::DrivenShare(const DirectedEdges& edges, size_t i) const {
   if (i == 0) return 1 - candidateOn(edges[i], origin_).fraction;
   return i + 1 == edges.size() ? candidateOn(edges[i], destination_).fraction : 1;
 }
 
-int32_t LegCalculation::drivenLength(const DirectedEdges& edges, size_t i) {
-  return shareOf(access_.GetLength(edges[i].id), drivenShare(edges, i));
+int32_t LegCalculation::DrivenLength(const DirectedEdges& edges, size_t i) {
+  return shareOf(access_.GetLength(edges[i].id), DrivenShare(edges, i));
 }
 
 int32_t LegCalculation::GetRouteDistance(const DirectedEdges& edges) {
   int32_t length = 0;
-  for (size_t i = 0; i < edges.size(); ++i) length = sumOf(length, drivenLength(edges, i));
+  for (size_t i = 0; i < edges.size(); ++i) length = sumOf(length, DrivenLength(edges, i));
   return length;
 }
 
 std::optional<LegCalculation::Leg> LegCalculation::RetrieveRoute(DirectedEdges edges) {
-  OrvikReader* const reader = access_.reader();
+  OrvikReader* const reader = access_.Reader();
   Leg leg;
   std::optional<Edge> before;
   for (size_t i = 0; i < edges.size(); ++i) {
     const std::optional<Edge> edge = Edge::read(edges[i], access_);
     if (!edge) return std::nullopt;
-    const double share = drivenShare(edges, i);
+    const double share = DrivenShare(edges, i);
     leg.route.length = sumOf(leg.route.length, shareOf((*edge)->GetLength(), share));
     leg.route.time = sumOf(leg.route.time, shareOf(mode_.GetTravelTime(*edge), share),
                            before ? mode_.GetTurnTime(*before, *edge) : 0);
-    if ((*edge)->GetShortcutLevel() > 0 && installedRoadsOf(edges[i]).empty()) return std::nullopt;
+    if ((*edge)->GetShortcutLevel() > 0 && InstalledRoadsOf(edges[i]).empty()) return std::nullopt;
     before = Edge::read(edges[i], access_);  // anew: a long shortcut may have pushed it out
   }
   leg.ends.origPoints =

@@ -36,18 +36,18 @@ class LegCalculation {
 
  private:
   void SetTimeInfoForAlg();
-  int32_t placeEnds();
+  int32_t PlaceEnds();
   std::optional<Leg> IsOrigDestInSameEdge();
 
   std::vector<DirectedEdges> GenerateAlternateRouteResult();
   DirectedEdges ExpandToBaseEdges(const DirectedEdges& edges);
-  DirectedEdges installedRoadsOf(const DirectedEdgeId& shortcut);
-  bool overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate, double length);
-  size_t countReturns(const DirectedEdges& route);
+  DirectedEdges InstalledRoadsOf(const DirectedEdgeId& shortcut);
+  bool Overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate, double length);
+  size_t CountReturns(const DirectedEdges& route);
 
   std::optional<Leg> RetrieveRoute(DirectedEdges edges);
-  double drivenShare(const DirectedEdges& edges, size_t i) const;
-  int32_t drivenLength(const DirectedEdges& edges, size_t i);
+  double DrivenShare(const DirectedEdges& edges, size_t i) const;
+  int32_t DrivenLength(const DirectedEdges& edges, size_t i);
   int32_t GetRouteDistance(const DirectedEdges& edges);
 
   const Request request_;

@@ -120,19 +120,19 @@ RouteEnd::RouteEnd(Kind kind, const Location& location, RouteAttrsAccess& access
     location_.heading = noHeading;
 }
 
-bool RouteEnd::derive() {
+bool RouteEnd::Derive() {
   candidates.clear();
   if (!road_ && !location_.streetName.empty() && !location_.crossStreetName.empty())
-    deriveCrossing();
-  if (candidates.empty()) deriveInRings();
+    DeriveCrossing();
+  if (candidates.empty()) DeriveInRings();
   std::ranges::stable_sort(candidates, LessCost);
   return !candidates.empty();
 }
 
 // A waypoint's road is the same in every ring.
-bool RouteEnd::deriveFurtherOut() { return !road_ && ++ring_ < std::size(ringRadii) && derive(); }
+bool RouteEnd::DeriveFurtherOut() { return !road_ && ++ring_ < std::size(ringRadii) && Derive(); }
 
-void RouteEnd::keepNearest() {
+void RouteEnd::KeepNearest() {
   const auto limit = std::ranges::lower_bound(bandLimits, candidates.front().distance);
   if (limit != std::end(bandLimits))
     std::erase_if(candidates, [&](const OrigDestInfo& place) { return place.distance > *limit; });
@@ -140,26 +140,26 @@ void RouteEnd::keepNearest() {
 
 // --- Rings
 
-void RouteEnd::deriveInRings() {
+void RouteEnd::DeriveInRings() {
   while (ring_ < std::size(ringRadii)) {
-    searchRing();
+    SearchRing();
     if (!candidates.empty()) return;
-    ring_ = giveUpWish() ? 0 : ring_ + 1;
+    ring_ = GiveUpWish() ? 0 : ring_ + 1;
   }
 }
 
-void RouteEnd::searchRing() {
+void RouteEnd::SearchRing() {
   const int32_t radius = ringRadii[ring_];
   const double narrowing = std::cos(point_.GetLatitude() * std::numbers::pi / 180);
   const int32_t halfSize = toInt32(std::min<double>(radius / narrowing, BinPoint::maxX));
-  for (const FeatureId& road : roadsAround(point_, halfSize, access_.reader())) {
+  for (const FeatureId& road : roadsAround(point_, halfSize, access_.Reader())) {
     if (road_ && road != *road_) continue;
     const std::optional<OrigDestInfo> place = CalcOrigDestInfo(road, location_.heading, radius);
-    if (place && (road_ || isWanted(*place))) AppendRoutableFeat(*place);
+    if (place && (road_ || IsWanted(*place))) AppendRoutableFeat(*place);
   }
 }
 
-bool RouteEnd::giveUpWish() {
+bool RouteEnd::GiveUpWish() {
   const int32_t radius = ringRadii[ring_];
   if (radius >= headingRadius && location_.heading != noHeading)
     location_.heading = noHeading;
@@ -172,16 +172,16 @@ bool RouteEnd::giveUpWish() {
   return true;
 }
 
-bool RouteEnd::isWanted(const OrigDestInfo& place) const {
+bool RouteEnd::IsWanted(const OrigDestInfo& place) const {
   if (ring_ > 0 && place.distance * 10 < ringRadii[ring_ - 1]) return false;
   if (avoided_.IsContain(place.edge) || FilterByDoorNumber(place.edge.id, location_)) return false;
-  if (!location_.streetName.empty()) return hasStreetName(place.edge.id);
+  if (!location_.streetName.empty()) return HasStreetName(place.edge.id);
   const RouteAttrsItem* const record = access_.GetRouteAttrs(place.edge.id);
   return record && (!wantsPlainRoad_ || isPlainRoad(*record));
 }
 
-bool RouteEnd::hasStreetName(const FeatureId& road) const {
-  return std::ranges::any_of(namesOf(road, access_.reader()), [&](const NAV_StreetName& street) {
+bool RouteEnd::HasStreetName(const FeatureId& road) const {
+  return std::ranges::any_of(namesOf(road, access_.Reader()), [&](const NAV_StreetName& street) {
     return strcasecmp(street.name.c_str(), location_.streetName.c_str()) == 0;
   });
 }
@@ -196,7 +196,7 @@ std::optional<OrigDestInfo> RouteEnd::CalcOrigDestInfo(const FeatureId& road, in
   OrigDestInfo place;
   place.location = point_;
   place.edge = {road, 1};
-  place.segmentCount = OrvikHelperEx::GetShapePoints(road, shape, access_.reader()) - 1;
+  place.segmentCount = OrvikHelperEx::GetShapePoints(road, shape, access_.Reader()) - 1;
   const double length = std::max(access_.GetLength(road), 1u);
 
   double before = 0;
@@ -235,10 +235,10 @@ void RouteEnd::AppendRoutableFeat(const OrigDestInfo& place) {
 
 // --- Crossings
 
-void RouteEnd::deriveCrossing() {
+void RouteEnd::DeriveCrossing() {
   // The heading waits until both streets are found: at most one of them runs along it.
   const int32_t heading = std::exchange(location_.heading, noHeading);
-  for (const FeatureId& road : roadsAround(point_, nameRadius, access_.reader()))
+  for (const FeatureId& road : roadsAround(point_, nameRadius, access_.Reader()))
     if (const auto place = CalcOrigDestInfo(road, noHeading, nameRadius))
       AppendRoutableFeat(*place);
   FilterOrigDestByStreetName();
@@ -256,7 +256,7 @@ void RouteEnd::deriveCrossing() {
 void RouteEnd::FilterOrigDestByStreetName() {
   OrigDestInfos streets, crosses;
   for (const OrigDestInfo& place : candidates)
-    for (const NAV_StreetName& street : namesOf(place.edge.id, access_.reader())) {
+    for (const NAV_StreetName& street : namesOf(place.edge.id, access_.Reader())) {
       const bool isStreet = street.name.find(location_.streetName) != std::string::npos;
       if (!isStreet && street.name.find(location_.crossStreetName) == std::string::npos) continue;
       (isStreet ? streets : crosses).push_back(place);

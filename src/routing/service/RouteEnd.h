@@ -23,20 +23,20 @@ class RouteEnd {
            const AvoidEdgeIdMap& avoided, std::optional<FeatureId> road = {});
 
   // Both replace the candidates; false when there is none.
-  bool derive();
-  bool deriveFurtherOut();
+  bool Derive();
+  bool DeriveFurtherOut();
   // Keeps those that are about as near as the nearest.
-  void keepNearest();
+  void KeepNearest();
 
   OrigDestInfos candidates;  // the nearest first
 
  private:
-  void deriveCrossing();
-  void deriveInRings();
-  void searchRing();
-  bool giveUpWish();
-  bool isWanted(const OrigDestInfo& place) const;
-  bool hasStreetName(const FeatureId& road) const;
+  void DeriveCrossing();
+  void DeriveInRings();
+  void SearchRing();
+  bool GiveUpWish();
+  bool IsWanted(const OrigDestInfo& place) const;
+  bool HasStreetName(const FeatureId& road) const;
   std::optional<OrigDestInfo> CalcOrigDestInfo(const FeatureId& road, int32_t heading,
                                                int32_t radius) const;
   void AppendRoutableFeat(const OrigDestInfo& place);

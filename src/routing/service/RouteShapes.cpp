@@ -46,7 +46,7 @@ std::vector<BinPoint> endsOf(const DirectedEdgeId& edge, OrvikReader* reader) {
 // Parts no longer than the scale are drawn as they are: shortcuts straight from end to end.
 void ExpandShortcutByScaleMeter(const DirectedEdgeId& edge, int32_t scale, RouteAttrsAccess& access,
                                 Points& points) {
-  OrvikReader* const reader = access.reader();
+  OrvikReader* const reader = access.Reader();
   const auto draw = [&](const DirectedEdgeId& drawn) {
     append(IsShortcut(drawn.id, reader) ? endsOf(drawn, reader) : shapeOf(drawn, reader), points);
   };
@@ -73,35 +73,35 @@ class Thinner {
   Points ExpandBaseEdgeByScaleMeter(const std::vector<BinPoint>& shape, int64_t length) {
     Points points;
     if (shape.empty() || saved_ > scale_) return points;
-    if (!kept_.IsValid()) keep(shape.front(), points);
+    if (!kept_.IsValid()) Keep(shape.front(), points);
     if (saved_ + length <= scale_) {
       saved_ += length;
       return points;
     }
-    const float narrowing = narrowingAt(shape[shape.size() / 2].GetLatitude());
+    const float narrowing = NarrowingAt(shape[shape.size() / 2].GetLatitude());
     const auto segments = static_cast<int64_t>(shape.size() - 1);
     for (size_t i = 1; i < shape.size(); ++i) {
-      if (i + 1 < shape.size() && isNear(shape[i], kept_, narrowing) &&
-          isNear(shape[i], shape[i + 1], narrowing))
+      if (i + 1 < shape.size() && IsNear(shape[i], kept_, narrowing) &&
+          IsNear(shape[i], shape[i + 1], narrowing))
         saved_ += static_cast<int64_t>(i) * length / segments;
       else
-        keep(shape[i], points);
+        Keep(shape[i], points);
     }
     return points;
   }
 
  private:
-  static float narrowingAt(double latitude) {
+  static float NarrowingAt(double latitude) {
     return latitude < 30 || latitude >= 90 ? 1 : latitude < 60 ? 0.866f : 0.5f;
   }
 
-  bool isNear(const BinPoint& a, const BinPoint& b, float narrowing) const {
+  bool IsNear(const BinPoint& a, const BinPoint& b, float narrowing) const {
     const int64_t reach = scale_ - saved_;
     return std::abs(int64_t{a.y} - b.y) < reach &&
            std::abs(int64_t{a.x} - b.x) < toInt32(static_cast<float>(reach) * narrowing);
   }
 
-  void keep(const BinPoint& point, Points& points) {
+  void Keep(const BinPoint& point, Points& points) {
     points.push_back(toLatLon(point));
     kept_ = point;
     saved_ = 0;
@@ -113,7 +113,7 @@ class Thinner {
 };
 
 std::vector<BaseEdgeSummary> streetsOf(const DirectedEdgeId& edge, RouteAttrsAccess& access) {
-  OrvikReader* const reader = access.reader();
+  OrvikReader* const reader = access.Reader();
   if (IsShortcut(edge.id, reader)) return ShortcutCommon::GetShortcutSummary(edge, reader);
   return {{OrvikHelperEx::GetStreetNameEx(edge.id, reader->GetFeatType(edge.id), reader),
            access.GetLength(edge.id)}};
@@ -145,7 +145,7 @@ PartialShape GetOrigDestInfo(const OrigDestInfo& place, bool isOrigin, OrvikRead
 
 std::vector<BinPoint> GetShapePointsFromFeatId(const DirectedEdgeId& edge,
                                                RouteAttrsAccess& access) {
-  OrvikReader* const reader = access.reader();
+  OrvikReader* const reader = access.Reader();
   return IsShortcut(edge.id, reader) ? shapeOf(ShortcutCommon::GetBaseEdges(edge, access), reader)
                                      : shapeOf(edge, reader);
 }
@@ -153,7 +153,7 @@ std::vector<BinPoint> GetShapePointsFromFeatId(const DirectedEdgeId& edge,
 std::vector<BinPoint> GetShapePoints(const DirectedEdgeId& edge, RouteAttrsAccess& access) {
   DirectedEdges parts;
   if (!ShortcutCommon::ExpandFcShortcut(edge, parts, access)) parts = {edge};
-  return shapeOf(parts, access.reader());
+  return shapeOf(parts, access.Reader());
 }
 
 void appendShapePoints(const BaseRouteInfo& route, std::vector<int32_t>& points,
@@ -173,10 +173,10 @@ PartialRoutePoints displayPoints(const PartialRoute& leg, const PartialOrigDestP
   Thinner thinner(scale);
   for (size_t i = 1; i + 1 < leg.edges.size(); ++i) {
     const DirectedEdgeId& edge = leg.edges[i];
-    if (IsShortcut(edge.id, access.reader()))
+    if (IsShortcut(edge.id, access.Reader()))
       ExpandShortcutByScaleMeter(edge, scale, access, points[i]);
     else
-      points[i] = thinner.ExpandBaseEdgeByScaleMeter(shapeOf(edge, access.reader()),
+      points[i] = thinner.ExpandBaseEdgeByScaleMeter(shapeOf(edge, access.Reader()),
                                                      access.GetLength(edge.id));
   }
   return {std::move(points)};
@@ -193,7 +193,7 @@ PartialRoutePoints displayPoints(const BaseRouteInfo& route, const OrigDestInfo&
     const OrigDestInfo* const from = i == 0 ? &origin : nullptr;
     const OrigDestInfo* const to = i + 1 == edges.size() ? &destination : nullptr;
     if (from || to)
-      points[i] = trimmedShape(from, to, access.reader());
+      points[i] = trimmedShape(from, to, access.Reader());
     else
       ExpandShortcutByScaleMeter(edges[i], scale, access, points[i]);
   }

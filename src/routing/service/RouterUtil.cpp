@@ -102,7 +102,7 @@ void GenerateRoadPlombResult(const DirectedEdgeId& edge, std::ostream& out,
                              RouteAttrsAccess& access) {
   DirectedEdges roads;
   if (!ShortcutCommon::ExpandFcShortcutToBaseEdge(edge, roads, access)) roads = {edge};
-  for (const DirectedEdgeId& road : roads) GenerateSingleRouteResult(road.id, out, access.reader());
+  for (const DirectedEdgeId& road : roads) GenerateSingleRouteResult(road.id, out, access.Reader());
 }
 
 }  // namespace micro::RouterUtil

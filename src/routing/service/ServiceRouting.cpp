@@ -54,12 +54,12 @@ bool ServiceRouting::InitStaticConfig(const Qz::MapDb::OrvikConfigHandle& handle
   return !models->IsEmpty();
 }
 
-std::unique_lock<std::recursive_mutex> ServiceRouting::lockSequence() {
+std::unique_lock<std::recursive_mutex> ServiceRouting::LockSequence() {
   return std::unique_lock(sequence_);
 }
 
 template <typename Call>
-int32_t ServiceRouting::withReader(int32_t withoutOne, Call call) {
+int32_t ServiceRouting::WithReader(int32_t withoutOne, Call call) {
   const ReaderGuard reader(ServiceId::routing);
   if (!reader) return withoutOne;
   RouteAttrsAccess access(reader.get());
@@ -114,7 +114,7 @@ void ServiceRouting::SetRouteInvalidEdgeIDs(const DirectedEdges& edges) {
 // --- Calculating
 
 int32_t ServiceRouting::Calc(void*& handle) {
-  return withReader(RouteResult::noReader, [&](RouteAttrsAccess& access) {
+  return WithReader(RouteResult::noReader, [&](RouteAttrsAccess& access) {
     const int32_t result = impl_->Calc(access);
     if (!impl_->routes.empty()) handle = &impl_->routes;
     return result;
@@ -122,12 +122,12 @@ int32_t ServiceRouting::Calc(void*& handle) {
 }
 
 int32_t ServiceRouting::Calc(BaseRouteInfo&, RoutePathPoints&) {
-  return withReader(RouteResult::noReader, [](RouteAttrsAccess&) { return 0; });
+  return WithReader(RouteResult::noReader, [](RouteAttrsAccess&) { return 0; });
 }
 
 int32_t ServiceRouting::CalcParkingRoutes(const std::vector<Location>& parkings,
                                           const Location& from, int32_t, int32_t) {
-  return withReader(RouteResult::noReader, [&](RouteAttrsAccess& access) {
+  return WithReader(RouteResult::noReader, [&](RouteAttrsAccess& access) {
     impl_->CalcParkingRoutes(parkings, from, access);
     return 0;
   });
@@ -174,7 +174,7 @@ int32_t ServiceRouting::GetRouteDisplayPoints(void* handle, RoutePathPoints& poi
                                               int32_t index) {
   const RouteStruct* const route = routeAt(impl_->routes, index);
   if (handle != &impl_->routes || !route) return 0;
-  return withReader(0, [&](RouteAttrsAccess& access) {
+  return WithReader(0, [&](RouteAttrsAccess& access) {
     for (size_t leg = 0; leg < route->route.legs.size(); ++leg)
       points.legPoints.push_back(
           RouteShapes::displayPoints(route->route.legs[leg], route->odPoints[leg], scale, access));
@@ -184,9 +184,9 @@ int32_t ServiceRouting::GetRouteDisplayPoints(void* handle, RoutePathPoints& poi
 
 int32_t ServiceRouting::GetRouteDisplayRectangle(void* handle, BaseIntLatLon& southWest,
                                                  BaseIntLatLon& northEast) {
-  return withReader(RouteResult::noReader, [&](RouteAttrsAccess& access) {
+  return WithReader(RouteResult::noReader, [&](RouteAttrsAccess& access) {
     if (handle != &impl_->routes) return 0;
-    const auto box = RouteShapes::displayRectangle(impl_->routes, access.reader());
+    const auto box = RouteShapes::displayRectangle(impl_->routes, access.Reader());
     southWest = toLatLon(box.min);
     northEast = toLatLon(box.max);
     return 1;
@@ -195,7 +195,7 @@ int32_t ServiceRouting::GetRouteDisplayRectangle(void* handle, BaseIntLatLon& so
 
 int32_t ServiceRouting::GetRouteSummary(const BaseRouteInfo& info,
                                         std::vector<SummarySegment>& segments) {
-  return withReader(0, [&](RouteAttrsAccess& access) {
+  return WithReader(0, [&](RouteAttrsAccess& access) {
     segments = RouteShapes::summary(info, access);
     return 1;
   });
@@ -203,7 +203,7 @@ int32_t ServiceRouting::GetRouteSummary(const BaseRouteInfo& info,
 
 int32_t ServiceRouting::GetRouteShapePointsAll(const BaseRouteInfo& info,
                                                std::vector<int32_t>& points) {
-  return withReader(RouteResult::noReader, [&](RouteAttrsAccess& access) {
+  return WithReader(RouteResult::noReader, [&](RouteAttrsAccess& access) {
     RouteShapes::appendShapePoints(info, points, access);
     return static_cast<int32_t>(points.size() / 2);
   });

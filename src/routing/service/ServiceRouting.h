@@ -19,7 +19,7 @@ class ServiceRoutingImpl;
 
 // Routes on the device's map. There is one calculation at a time:
 //
-//   const auto lock = routing->lockSequence();
+//   const auto lock = routing->LockSequence();
 //   routing->Clear();
 //   routing->SetOrig(from);
 //   routing->SetDest(to);
@@ -41,7 +41,7 @@ class ServiceRouting : public ServiceObject {
                                const std::string& folder);
 
   // The same thread may take it again.
-  [[nodiscard]] std::unique_lock<std::recursive_mutex> lockSequence();
+  [[nodiscard]] std::unique_lock<std::recursive_mutex> LockSequence();
 
   // Of the next calculation; Clear forgets them.
   int32_t SetOrig(const Location& location);                     // 1
@@ -113,7 +113,7 @@ class ServiceRouting : public ServiceObject {
   ~ServiceRouting() override;
 
   template <typename Call>
-  int32_t withReader(int32_t withoutOne, Call call);
+  int32_t WithReader(int32_t withoutOne, Call call);
 
   const std::unique_ptr<ServiceRoutingImpl> impl_;
   std::recursive_mutex sequence_;

@@ -48,7 +48,7 @@ class ServiceRoutingImpl::Binding {
   std::optional<TravelByCar> mode_;
 };
 
-void ServiceRoutingImpl::forgetRoutes() {
+void ServiceRoutingImpl::ForgetRoutes() {
   routes.clear();
   routeInfos.clear();
   routeCost = INT32_MAX;
@@ -57,12 +57,12 @@ void ServiceRoutingImpl::forgetRoutes() {
 void ServiceRoutingImpl::Clear() {
   trip = {};
   aborted = false;
-  forgetRoutes();
+  ForgetRoutes();
   parkingRoutes.clear();
 }
 
 int32_t ServiceRoutingImpl::Calc(RouteAttrsAccess& access) {
-  forgetRoutes();
+  ForgetRoutes();
   if (isTooClose(trip.origin, trip.destination)) return RouteResult::tooClose;
   if (!settings.keepsOrder) OptimizeWayPoints(trip.origin, trip.waypoints, trip.destination);
   if (std::ranges::adjacent_find(trip.waypoints, isTooClose) != trip.waypoints.end())
@@ -72,10 +72,10 @@ int32_t ServiceRoutingImpl::Calc(RouteAttrsAccess& access) {
   stops.insert(stops.end(), trip.waypoints.begin(), trip.waypoints.end());
   stops.push_back(trip.destination);
   Binding binding(settings, access);
-  return deriveRoutes(binding, stops);
+  return DeriveRoutes(binding, stops);
 }
 
-int32_t ServiceRoutingImpl::deriveRoutes(Binding& binding, const std::vector<Location>& stops) {
+int32_t ServiceRoutingImpl::DeriveRoutes(Binding& binding, const std::vector<Location>& stops) {
   const bool hasWaypoints = stops.size() > 2;
   int32_t result = RouteResult::noRoute;
   for (size_t i = 1; i < stops.size() && binding.costs; ++i) {
@@ -91,7 +91,7 @@ int32_t ServiceRoutingImpl::deriveRoutes(Binding& binding, const std::vector<Loc
     std::vector<LegCalculation::Leg> legs;
     result = calculation.DeriveRoute(legs);
     if (legs.empty()) {
-      forgetRoutes();
+      ForgetRoutes();
       break;
     }
     routeCost = calculation.GetRouteCost();
@@ -111,14 +111,14 @@ void ServiceRoutingImpl::CalcParkingRoutes(const std::vector<Location>& parkings
   settings.style = 1;
   settings.mostRoutes = 1;
   parkingRoutes.clear();
-  forgetRoutes();
+  ForgetRoutes();
   Binding binding(settings, access);
   for (const Location& parking : parkings) {
-    if (deriveRoutes(binding, {from, parking}) != RouteResult::found) continue;
+    if (DeriveRoutes(binding, {from, parking}) != RouteResult::found) continue;
     RouteStruct& kept = parkingRoutes.emplace_back();
     kept.route.legs.emplace_back().edges = std::move(routes[0].route.legs[0].edges);
     kept.odPoints = std::move(routes[0].odPoints);
-    forgetRoutes();
+    ForgetRoutes();
   }
 }
 

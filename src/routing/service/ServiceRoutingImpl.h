@@ -46,8 +46,8 @@ class ServiceRoutingImpl {
  private:
   class Binding;
 
-  void forgetRoutes();
-  int32_t deriveRoutes(Binding& binding, const std::vector<Location>& stops);
+  void ForgetRoutes();
+  int32_t DeriveRoutes(Binding& binding, const std::vector<Location>& stops);
 };
 
 }  // namespace micro

@@ -94,14 +94,14 @@ class CandidateSearch::Findings {
   bool isFound = false;
 };
 
-CandidateSearch::Candidates CandidateSearch::find(const FullAddress& request) const {
+CandidateSearch::Candidates CandidateSearch::Find(const FullAddress& request) const {
   if (std::max(request.firstLine.size(), request.secondLine.size()) > longestSearchText) return {};
   std::string first = Text::StringToUpper(request.firstLine);
   Text::Trim(first);
   const std::string second = cleaned(request.secondLine).empty() ? "" : request.secondLine;
   const auto search = [&](const StreetLine& line) {
     return second.empty() ? DoNearbySearch(line, request.center)
-                          : findInAdmins(line, second, request);
+                          : FindInAdmins(line, second, request);
   };
   const StreetLine plain(first, false), asTyped(first, true);
   Candidates candidates = search(plain);
@@ -113,13 +113,13 @@ CandidateSearch::Candidates CandidateSearch::find(const FullAddress& request) co
   return candidates;
 }
 
-CandidateSearch::Candidates CandidateSearch::findInAdmins(const StreetLine& line,
+CandidateSearch::Candidates CandidateSearch::FindInAdmins(const StreetLine& line,
                                                           const std::string& secondLine,
                                                           const FullAddress& request) const {
   std::vector<AdminCenter> admins;
   map_.GetCityCandidateByPosition(secondLine, Text::StringToUpper(request.country), admins,
                                   request.center);
-  if (line.isEmpty || std::ssize(admins) > map_.settings().endurableCountForSearch) {
+  if (line.isEmpty || std::ssize(admins) > map_.GetSettings().endurableCountForSearch) {
     Candidates cities;
     std::ranges::transform(admins, std::back_inserter(cities), candidateOf);
     return cities;
@@ -129,7 +129,7 @@ CandidateSearch::Candidates CandidateSearch::findInAdmins(const StreetLine& line
   for (const AdminCenter& admin : admins) {
     const Candidates nearby = DoNearbySearch(line, {admin.latitude, admin.longitude});
     candidates.insert(candidates.end(), nearby.begin(), nearby.end());
-    if (candidates.size() > mostCandidates()) break;
+    if (candidates.size() > MostCandidates()) break;
   }
   return candidates;
 }
@@ -159,10 +159,10 @@ CandidateSearch::Findings CandidateSearch::TrySearchInCities(
     for (size_t i = 0; i < names.size(); ++i) {
       const Street street{names[i].name, city, ids[i]};
       if (line.crossStreet.empty())
-        addHouse(street, line.houseNumber, true, findings);
+        AddHouse(street, line.houseNumber, true, findings);
       else
-        addCrossings(street, line.crossStreet, findings);
-      if (findings.candidates.size() >= mostCandidates()) return findings;
+        AddCrossings(street, line.crossStreet, findings);
+      if (findings.candidates.size() >= MostCandidates()) return findings;
     }
   }
   return findings;
@@ -175,8 +175,8 @@ CandidateSearch::Candidates CandidateSearch::DoNearbySearch(StreetLine line,
   Findings findings;
   if (!line.crossStreet.empty()) {
     for (const Street& street : streets)
-      if (findings.candidates.size() < mostCandidates())
-        addCrossings(street, line.crossStreet, findings);
+      if (findings.candidates.size() < MostCandidates())
+        AddCrossings(street, line.crossStreet, findings);
     if (!findings.candidates.empty() || line.wholeName.empty()) return findings.candidates;
     line.takeCrossingForName();
     streets.clear();
@@ -186,11 +186,11 @@ CandidateSearch::Candidates CandidateSearch::DoNearbySearch(StreetLine line,
     line.takeNumberForName();
     map_.GetStreetCandidatesNearby(line.street, center, streets);
   }
-  for (const Street& street : streets) addHouse(street, line.houseNumber, false, findings);
+  for (const Street& street : streets) AddHouse(street, line.houseNumber, false, findings);
   return findings.candidates;
 }
 
-void CandidateSearch::addCrossings(const Street& street, const std::string& crossStreet,
+void CandidateSearch::AddCrossings(const Street& street, const std::string& crossStreet,
                                    Findings& findings) const {
   std::vector<XStreetInfo> crossings;
   int count = 0;
@@ -200,13 +200,13 @@ void CandidateSearch::addCrossings(const Street& street, const std::string& cros
     FullAddress candidate = candidateOn(street, crossing.latitude, crossing.longitude);
     candidate.combined.crossStreet = crossing.name;
     findings.addLocated(std::move(candidate));
-    if (findings.candidates.size() >= mostCandidates()) return;
+    if (findings.candidates.size() >= MostCandidates()) return;
   }
 }
 
-bool CandidateSearch::addKnownHouses(const Street& street, const std::string& houseNumber,
+bool CandidateSearch::AddKnownHouses(const Street& street, const std::string& houseNumber,
                                      Findings& findings) const {
-  const std::vector<StreetAddress> houses = map_.knownHouses(street, houseNumber);
+  const std::vector<StreetAddress> houses = map_.KnownHouses(street, houseNumber);
   for (const StreetAddress& house : houses) {
     FullAddress candidate = candidateOn(street, house.latitude, house.longitude);
     candidate.combined.houseNumber = house.houseNumber;
@@ -218,9 +218,9 @@ bool CandidateSearch::addKnownHouses(const Street& street, const std::string& ho
 // Where the map knows the house to stand, else the middle of the road that has its number; without
 // a number, the street's middle. A street that lacks the number is given without it. A house that
 // may lie beyond the street's city is given with its own.
-void CandidateSearch::addHouse(const Street& street, const std::string& houseNumber,
+void CandidateSearch::AddHouse(const Street& street, const std::string& houseNumber,
                                bool staysInCity, Findings& findings) const {
-  if (!houseNumber.empty() && addKnownHouses(street, houseNumber, findings)) return;
+  if (!houseNumber.empty() && AddKnownHouses(street, houseNumber, findings)) return;
   StreetAddress address{
       .houseNumber = houseNumber, .street = street.name, .subCity = street.admin.GetSubCity()};
   setAdminNames(address, street.admin);
@@ -232,7 +232,7 @@ void CandidateSearch::addHouse(const Street& street, const std::string& houseNum
   if (code == Validation::located && area != street.admin) {
     // The street goes on in another area, which keeps its own houses.
     there = {street.name, staysInCity ? street.admin : area};
-    if (addKnownHouses(there, houseNumber, findings)) return;
+    if (AddKnownHouses(there, houseNumber, findings)) return;
   }
   FullAddress candidate = candidateOn(there, address.latitude, address.longitude);
   if (code == Validation::streetOnly) return findings.addApproximate(std::move(candidate));
@@ -246,7 +246,7 @@ void CandidateSearch::SortSuggestedList(Candidates& candidates, const BaseIntLat
   for (FullAddress& candidate : candidates) {
     sSortFullAddress& entry = entries.emplace_back(sSortFullAddress{0, &candidate});
     const Db::BinSegment way(toBinPoint(center), toBinPoint(entry.position()));
-    entry.distance = std::min(Db::toInt32(way.EarthDist()), map_.settings().adminSearchRadius);
+    entry.distance = std::min(Db::toInt32(way.EarthDist()), map_.GetSettings().adminSearchRadius);
   }
   std::stable_sort(entries.begin(), entries.end());
   entries.erase(std::unique(entries.begin(), entries.end()), entries.end());

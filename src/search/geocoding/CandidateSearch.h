@@ -15,25 +15,27 @@ class CandidateSearch {
 
   explicit CandidateSearch(const GeoCodingImpl& map) : map_(map) {}
 
-  Candidates find(const FullAddress& request) const;
+  Candidates Find(const FullAddress& request) const;
 
  private:
   struct StreetLine;
   class Findings;
 
-  Candidates findInAdmins(const StreetLine& line, const std::string& secondLine,
+  Candidates FindInAdmins(const StreetLine& line, const std::string& secondLine,
                           const FullAddress& request) const;
   Findings SearchInCities(StreetLine line, const std::vector<AdminCenter>& admins) const;
   Findings TrySearchInCities(const StreetLine& line, const std::vector<AdminCenter>& admins) const;
   Candidates DoNearbySearch(StreetLine line, const BaseIntLatLon& center) const;
-  void addCrossings(const Street& street, const std::string& crossStreet, Findings& findings) const;
-  void addHouse(const Street& street, const std::string& houseNumber, bool staysInCity,
+  void AddCrossings(const Street& street, const std::string& crossStreet, Findings& findings) const;
+  void AddHouse(const Street& street, const std::string& houseNumber, bool staysInCity,
                 Findings& findings) const;
-  bool addKnownHouses(const Street& street, const std::string& houseNumber,
+  bool AddKnownHouses(const Street& street, const std::string& houseNumber,
                       Findings& findings) const;
   // The nearest first, one of those at the same place, and each with its two lines.
   void SortSuggestedList(Candidates& candidates, const BaseIntLatLon& center) const;
-  size_t mostCandidates() const { return static_cast<size_t>(map_.settings().maxCandidateCount); }
+  size_t MostCandidates() const {
+    return static_cast<size_t>(map_.GetSettings().maxCandidateCount);
+  }
 
   const GeoCodingImpl& map_;
 };

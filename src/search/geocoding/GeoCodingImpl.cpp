@@ -258,7 +258,7 @@ int GeoCodingImpl::GetNearestCities(const std::string& country,
   return searchNearestCities(country, {latitude, longitude}, radiusMetres, mostCities, cities);
 }
 
-std::string GeoCodingImpl::zipPattern(const std::string& zipCode) const {
+std::string GeoCodingImpl::ZipPattern(const std::string& zipCode) const {
   if (!zipCentersLoaded_) return zipCode;
   std::vector<uint32_t> numbers;
   zipTrie_.GetMatchable(zipCode, numbers);
@@ -275,7 +275,7 @@ int GeoCodingImpl::GetZipCandidates(const std::string& zipCode,
   const FeatureAttr<Db::AttrZipCode> codesOf(*reader, zipCentreType, ATTRNAME_ZIP_CODE);
   const FeatureAttr<Db::AttrAdminArea> infoOf(*reader, zipCentreType, Symbol::ATTRNAME_ADMIN_INFO);
   if (!codesOf.exists()) return SearchCode::missingAttribute;
-  const std::string pattern = zipPattern(zipCode);
+  const std::string pattern = ZipPattern(zipCode);
   if (!infoOf.exists() || pattern.empty()) return SearchCode::success;
   Db::ResultSet rows;
   if (reader->Query(rows, zipCentreType, true, ATTRNAME_ZIP_CODE, pattern.c_str()) != 0)
@@ -333,19 +333,19 @@ int GeoCodingImpl::GetCityCandidateByPosition(const std::string& adminText,
     words.pop_back();
   };
   takeCountry();
-  if (!words.empty() && isPostalNumber(words.back())) takePostalCode(words, admins);
+  if (!words.empty() && isPostalNumber(words.back())) TakePostalCode(words, admins);
   takeCountry();
   Db::CommonStringUtil::SplitBySpace(cleaned(joined(words)), words);
 
   const std::string& own = !country.empty() ? country : !named.empty() ? named : likely;
-  const int code = findCities(words, wordsToComma, own, admins);
+  const int code = FindCities(words, wordsToComma, own, admins);
   if (!admins.empty() || words.empty() || !hasDigit(words.back())) return code;
-  takePostalCode(words, admins);  // H2X 1Y4, which might have been a city's name
-  return findCities(words, wordsToComma, own, admins);
+  TakePostalCode(words, admins);  // H2X 1Y4, which might have been a city's name
+  return FindCities(words, wordsToComma, own, admins);
 }
 
 // Most maps have only the first part of a long one.
-void GeoCodingImpl::takePostalCode(std::vector<std::string>& words,
+void GeoCodingImpl::TakePostalCode(std::vector<std::string>& words,
                                    std::vector<AdminCenter>& centres) const {
   std::string code = words.back();
   words.pop_back();
@@ -362,15 +362,15 @@ void GeoCodingImpl::takePostalCode(std::vector<std::string>& words,
 // comma is the city. Without one, the longer state is tried first, as of VIRGINIA and WEST
 // VIRGINIA; but a city of just that name goes before one that only begins so: PORT WASHINGTON is no
 // port in Washington.
-int GeoCodingImpl::findCities(const std::vector<std::string>& words, size_t wordsToComma,
+int GeoCodingImpl::FindCities(const std::vector<std::string>& words, size_t wordsToComma,
                               const std::string& country, std::vector<AdminCenter>& admins) const {
   if (words.empty()) return admins.empty() ? SearchCode::notFound : SearchCode::success;
-  if (!admins.empty() && !stateCalled(country, joined(words)).empty()) return SearchCode::success;
+  if (!admins.empty() && !StateCalled(country, joined(words)).empty()) return SearchCode::success;
   int code = SearchCode::success;
   std::vector<CityCenterAddress> cities, alike;
   const auto isCity = [&](size_t wordsOfCity) {
     const std::span all(words);
-    const std::string state = stateCalled(country, joined(all.subspan(wordsOfCity)));
+    const std::string state = StateCalled(country, joined(all.subspan(wordsOfCity)));
     if (state.empty() && wordsOfCity < words.size()) return false;
     const std::string name = joined(all.first(wordsOfCity));
     code = GetCityCandidates(country, state, name, cities);
@@ -386,7 +386,7 @@ int GeoCodingImpl::findCities(const std::vector<std::string>& words, size_t word
   return code;
 }
 
-std::string GeoCodingImpl::stateCalled(const std::string& country, const std::string& text) const {
+std::string GeoCodingImpl::StateCalled(const std::string& country, const std::string& text) const {
   const auto own = statesBySpelling_.find(country);
   if (own == statesBySpelling_.end()) return "";
   for (const std::string& spelling : {lettersOf(text), codeOfState(text)})

@@ -36,7 +36,7 @@ class GeoCodingImpl {
   // In this order. The first is true when the map has a country, the second 1 on success.
   bool InitCountryStateMap(OrvikReader& reader);
   int Initialize(const Db::OrvikConfigHandle& element);
-  const Settings& settings() const { return settings_; }
+  const Settings& GetSettings() const { return settings_; }
 
   // --- Countries, states, cities and zip codes
 
@@ -94,16 +94,16 @@ class GeoCodingImpl {
                               std::vector<StreetAddress>& addresses) const;
   // The known houses of a street that are written so; for mere digits else those that begin with
   // that number. A street without a feature is sought by its name in its city.
-  std::vector<StreetAddress> knownHouses(const Street& street, const std::string& number) const;
+  std::vector<StreetAddress> KnownHouses(const Street& street, const std::string& number) const;
 
  private:
   void InitZipCenter(OrvikReader& reader);
-  std::string zipPattern(const std::string& zipCode) const;
-  void takePostalCode(std::vector<std::string>& words, std::vector<AdminCenter>& centres) const;
-  int findCities(const std::vector<std::string>& words, size_t wordsToComma,
+  std::string ZipPattern(const std::string& zipCode) const;
+  void TakePostalCode(std::vector<std::string>& words, std::vector<AdminCenter>& centres) const;
+  int FindCities(const std::vector<std::string>& words, size_t wordsToComma,
                  const std::string& country, std::vector<AdminCenter>& admins) const;
   // In capitals; empty for none.
-  std::string stateCalled(const std::string& country, const std::string& text) const;
+  std::string StateCalled(const std::string& country, const std::string& text) const;
 
   Settings settings_;
   std::map<std::string, std::set<std::string>> countryStateMap_;

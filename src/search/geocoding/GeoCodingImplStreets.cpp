@@ -206,7 +206,7 @@ int GeoCodingImpl::GetDoorNumberCandidates(const Admin& city, const std::string&
   return SearchCode::success;
 }
 
-std::vector<StreetAddress> GeoCodingImpl::knownHouses(const Street& street,
+std::vector<StreetAddress> GeoCodingImpl::KnownHouses(const Street& street,
                                                       const std::string& number) const {
   const GeoCodingReaderGuard reader;
   if (!reader) return {};

@@ -43,7 +43,7 @@ int ServiceGeoCoding::Initialize() {
 int ServiceGeoCoding::GetAddressCandidates(const FullAddress& request,
                                            std::vector<FullAddress>& candidates) {
   if (!impl_) return notInitialised;
-  candidates = CandidateSearch(*impl_).find(request);
+  candidates = CandidateSearch(*impl_).Find(request);
   if (candidates.empty() && !GeoCodingReaderGuard()) return SearchCode::noReader;
   return SearchCode::success;
 }

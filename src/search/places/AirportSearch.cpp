@@ -36,7 +36,7 @@ bool AirportSearch::MatchAirportName(std::string name, const std::vector<std::st
 
 // Of those that an index has for the text and that were not taken yet.
 template <typename Take>
-int AirportSearch::forEachAirport(const char* attribute, const std::string& text, Take take) {
+int AirportSearch::ForEachAirport(const char* attribute, const std::string& text, Take take) {
   Db::ResultSet rows;
   if (reader_.Query(rows, AirportAttrs::type, true, attribute, text.c_str()) != 0)
     return SearchCode::badData;
@@ -45,7 +45,7 @@ int AirportSearch::forEachAirport(const char* attribute, const std::string& text
   return isAborted_ ? SearchCode::aborted : SearchCode::success;
 }
 
-int AirportSearch::find(const std::string& text, const BaseDoubleLatLon& centre, size_t count,
+int AirportSearch::Find(const std::string& text, const BaseDoubleLatLon& centre, size_t count,
                         std::vector<PoiItem>& results) {
   results.clear();
   const std::vector<std::string> words = tokensOf(text);
@@ -61,7 +61,7 @@ int AirportSearch::find(const std::string& text, const BaseDoubleLatLon& centre,
   };
 
   if (words.size() == 1 && text.size() == codeLength) {
-    const int code = forEachAirport(Symbol::ATTRNAME_AIRPORT_CODE, text, [&](const FeatureId& id) {
+    const int code = ForEachAirport(Symbol::ATTRNAME_AIRPORT_CODE, text, [&](const FeatureId& id) {
       if (attrs_.codeOf(id) == text) add(id, byCode);
     });
     if (code != SearchCode::success) return code;
@@ -69,7 +69,7 @@ int AirportSearch::find(const std::string& text, const BaseDoubleLatLon& centre,
   appendNearest(byCode, count, results);
   if (results.size() == count) return SearchCode::success;
 
-  const int code = forEachAirport(Symbol::ATTRNAME_AIRPORT_NAME, text, [&](const FeatureId& id) {
+  const int code = ForEachAirport(Symbol::ATTRNAME_AIRPORT_NAME, text, [&](const FeatureId& id) {
     if (isCalledSo(id, &Db::AttrBrandName::GetON))
       add(id, byOfficialName);
     else if (isCalledSo(id, &Db::AttrBrandName::GetAN))

@@ -17,9 +17,9 @@ class AirportSearch {
   // Any thread may set the flag, which ends the search.
   AirportSearch(OrvikReader& reader, const std::atomic<bool>& isAborted);
 
-  bool hasAttributes() const { return attrs_.exist() && address_.exists() && phone_.exists(); }
+  bool HasAttributes() const { return attrs_.exist() && address_.exists() && phone_.exists(); }
   // The text is in capitals and without delimiters. A SearchCode.
-  int find(const std::string& text, const BaseDoubleLatLon& centre, size_t count,
+  int Find(const std::string& text, const BaseDoubleLatLon& centre, size_t count,
            std::vector<PoiItem>& results);
 
   // Whether each of the words, in capitals, is a whole word of the name.
@@ -27,7 +27,7 @@ class AirportSearch {
 
  private:
   template <typename Take>
-  int forEachAirport(const char* attribute, const std::string& text, Take take);
+  int ForEachAirport(const char* attribute, const std::string& text, Take take);
   bool GetAirportItem(const FeatureId& id, const BaseDoubleLatLon& centre, PoiItem& item) const;
 
   OrvikReader& reader_;

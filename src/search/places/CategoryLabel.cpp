@@ -50,10 +50,10 @@ bool CategoryLabel::Initialize(const std::string& labelPath, const std::string& 
   return english_.isReady() && french_.isReady() &&
          frenchRegion_.Initialize(qz_join_path(dataRoot, stateRangePath)) &&
          forEachLine(qz_join_path(dataRoot, labelPath), longestText,
-                     [this](std::string_view line) { addLine(line); });
+                     [this](std::string_view line) { AddLine(line); });
 }
 
-void CategoryLabel::addLine(std::string_view line) {
+void CategoryLabel::AddLine(std::string_view line) {
   std::string_view id, label;
   if (line.starts_with('#') || !takeField(line, '%', id) || !takeField(line, '%', label)) return;
   if (CompareNoCase(line, "ENGLISH") == 0) english_.add(label, Qz::MapDb::ReadPlombInt(id));

@@ -43,7 +43,7 @@ class CategoryLabel {
     std::map<std::string, int> ids_;  // by stem
   };
 
-  void addLine(std::string_view line);
+  void AddLine(std::string_view line);
 
   Language english_, french_;
   StateChecker frenchRegion_;

@@ -42,11 +42,11 @@ void PoiCategoryTree::BuildCategoryItemTree() {
   items_.push_back({PoiCategoryNode::noId, "ROOT", false});
   for (const PoiCategoryNode& node : nodes_) items_.push_back({node.id, node.name, node.isShown});
   for (PoiCategoryItem& item : items_)
-    if (const auto children = childrenOf(item.id); !children.empty())
+    if (const auto children = ChildrenOf(item.id); !children.empty())
       item.children = {items_.data() + 1 + (children.data() - nodes_.data()), children.size()};
 }
 
-std::span<const PoiCategoryNode> PoiCategoryTree::childrenOf(int32_t id) const {
+std::span<const PoiCategoryNode> PoiCategoryTree::ChildrenOf(int32_t id) const {
   return {std::ranges::lower_bound(nodes_, id, {}, &PoiCategoryNode::parentId),
           std::ranges::upper_bound(nodes_, id, {}, &PoiCategoryNode::parentId)};
 }
@@ -57,7 +57,7 @@ void PoiCategoryTree::QueryCategory(int32_t id, std::vector<int32_t>& ids) const
     const int32_t top = stack.back();
     stack.pop_back();
     if (!expanded.insert(top).second) continue;
-    const auto children = childrenOf(top);
+    const auto children = ChildrenOf(top);
     if (children.empty()) ids.push_back(top);
     for (const PoiCategoryNode& child : children) stack.push_back(child.id);
   }

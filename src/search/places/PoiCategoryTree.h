@@ -44,7 +44,7 @@ class PoiCategoryTree {
  private:
   void AddToCategoryNodeTable(std::string_view line);
   void BuildCategoryItemTree();
-  std::span<const PoiCategoryNode> childrenOf(int32_t id) const;
+  std::span<const PoiCategoryNode> ChildrenOf(int32_t id) const;
 
   std::vector<PoiCategoryNode> nodes_;  // by parent, then by id
   std::vector<PoiCategoryItem> items_;  // the root, then one for each node

@@ -52,7 +52,7 @@ PoiSearch::PoiSearch(OrvikReader& reader, const std::atomic<bool>& isAborted, si
       address_(reader, RECORD_TYPE_POI, Symbol::ATTRNAME_STREET_ADDRESS),
       phone_(reader, RECORD_TYPE_POI, Symbol::ATTRNAME_PHONE_NUMBER) {}
 
-bool PoiSearch::hasAttributes() const {
+bool PoiSearch::HasAttributes() const {
   return point_.exists() && name_.exists() && categories_.exists() && address_.exists() &&
          phone_.exists();
 }
@@ -67,7 +67,7 @@ int PoiSearch::KNNSearch(const Position& centre, double radiusDegrees, uint32_t 
                       filter.isByName, metres, perStartKey, filter.attribute,
                       filter.pattern.c_str()) != 0)
       return SearchCode::queryFailed;
-    const size_t taken = takeNearest(rows, filter.isByName);
+    const size_t taken = TakeNearest(rows, filter.isByName);
     std::ranges::stable_sort(candidates_, {}, &PoiInfoForSort::distance);
     cutTo(candidates_, count_);
     if (taken == 0 || taken < count_) break;
@@ -77,7 +77,7 @@ int PoiSearch::KNNSearch(const Position& centre, double radiusDegrees, uint32_t 
 }
 
 // Appends up to count new candidates, and tells how many.
-size_t PoiSearch::takeNearest(Db::ResultSet& rows, bool isByName) {
+size_t PoiSearch::TakeNearest(Db::ResultSet& rows, bool isByName) {
   size_t taken = 0;
   while (!isAborted_ && taken < count_ && rows.Next(false)) {
     const Db::SearchResult* const found = rows.GetSearchResult();
@@ -91,7 +91,7 @@ size_t PoiSearch::takeNearest(Db::ResultSet& rows, bool isByName) {
   return taken;
 }
 
-void PoiSearch::collectAround(const Position& centre, double radiusDegrees) {
+void PoiSearch::CollectAround(const Position& centre, double radiusDegrees) {
   double half = firstHalfSide;
   do {
     const Db::BinRectangle square(BinPoint::FromLatLon(centre.lat - half, centre.lon - half),
@@ -99,24 +99,24 @@ void PoiSearch::collectAround(const Position& centre, double radiusDegrees) {
     Db::ResultSet rows;
     if (reader_.Query(rows, RECORD_TYPE_POI, square) != 0) return;
     GetFeatures(rows, centre, radiusDegrees);
-  } while (wantsMore() && ExpandBBox(half, candidates_.size(), count_, radiusDegrees));
+  } while (WantsMore() && ExpandBBox(half, candidates_.size(), count_, radiusDegrees));
   std::ranges::stable_sort(candidates_, {}, &PoiInfoForSort::distance);
 }
 
 void PoiSearch::GetFeatures(Db::ResultSet& rows, const Position& centre, double maxDegrees) {
   while (!isAborted_ && rows.Next(true)) {
     PoiInfoForSort candidate{rows.GetFeatureId()};
-    if (seen_.insert(candidate.id).second && measure(candidate, centre) &&
+    if (seen_.insert(candidate.id).second && Measure(candidate, centre) &&
         candidate.distance <= maxDegrees * maxDegrees)
       candidates_.push_back(candidate);
   }
 }
 
-void PoiSearch::collectAlong(const std::vector<Position>& path, double widthMetres,
+void PoiSearch::CollectAlong(const std::vector<Position>& path, double widthMetres,
                              const PoiFilter& filter) {
   Db::BinBandHull mile{widthMetres, {toBinPoint(path[0])}};
   size_t next = 1;
-  for (double covered = 0; wantsMore() && ExtendBandHull(path, next, covered, mile, longestPath);) {
+  for (double covered = 0; WantsMore() && ExtendBandHull(path, next, covered, mile, longestPath);) {
     Db::ResultSet rows;
     const char* const pattern = filter.attribute ? filter.pattern.c_str() : nullptr;
     if (reader_.Query(rows, RECORD_TYPE_POI, mile, filter.attribute, pattern) != 0) return;
@@ -133,19 +133,19 @@ void PoiSearch::GetFeatures(Db::ResultSet& rows, const Db::BinBandHull& corridor
     const auto point = pointOf(point_(candidate.id));
     if (!point || !liesIn(corridor, *point)) continue;
     seen_.insert(candidate.id);
-    if (!isByName || (grade(candidate) && candidate.level != Relevance::None))
+    if (!isByName || (Grade(candidate) && candidate.level != Relevance::None))
       candidates_.push_back(candidate);
   }
 }
 
-bool PoiSearch::grade(PoiInfoForSort& candidate) const {
+bool PoiSearch::Grade(PoiInfoForSort& candidate) const {
   Relevance relevance;
   if (!relevance_.Calc(relevance, name_(candidate.id), leastScore)) return false;
   setRelevance(candidate, relevance);
   return true;
 }
 
-bool PoiSearch::measure(PoiInfoForSort& candidate, const Position& from) const {
+bool PoiSearch::Measure(PoiInfoForSort& candidate, const Position& from) const {
   const auto position = positionOf(point_(candidate.id));
   if (position) candidate.distance = Distance2(*position, from);
   return position.has_value();
@@ -156,33 +156,33 @@ int PoiSearch::GetPoiItemByRanked(const Position& centre, const Position* refere
   for (PoiInfoForSort& candidate : candidates_) {
     if (isAborted_) return SearchCode::aborted;
     // Among the places of a category, those that are also called so come first.
-    if (PoiInfoForSort graded = candidate; graded.level == graded.notScored && grade(graded))
+    if (PoiInfoForSort graded = candidate; graded.level == graded.notScored && Grade(graded))
       candidate.level = std::min(graded.level, candidate.level);
-    if (!measure(candidate, centre)) return SearchCode::badData;
+    if (!Measure(candidate, centre)) return SearchCode::badData;
   }
   std::ranges::stable_sort(candidates_, CompareByRelevance);
-  if (const int code = order(reference, isByDistance ? CompareByDistance : CompareByRelevance))
+  if (const int code = Order(reference, isByDistance ? CompareByDistance : CompareByRelevance))
     return code;
-  return read(results);
+  return Read(results);
 }
 
 int PoiSearch::GetPoiItemByDistance(const Position* reference, std::vector<PoiItem>& results) {
   cutTo(candidates_, count_);
-  if (const int code = reference ? order(reference, CompareByDistance) : 0) return code;
-  return read(results);
+  if (const int code = reference ? Order(reference, CompareByDistance) : 0) return code;
+  return Read(results);
 }
 
 // Keeps the first candidates, measures them from the reference point if there is one, and sorts.
-int PoiSearch::order(const Position* reference,
+int PoiSearch::Order(const Position* reference,
                      bool (*goesFirst)(const PoiInfoForSort&, const PoiInfoForSort&)) {
   cutTo(candidates_, count_);
   for (PoiInfoForSort& candidate : candidates_)
-    if (reference && !measure(candidate, *reference)) return SearchCode::badData;
+    if (reference && !Measure(candidate, *reference)) return SearchCode::badData;
   std::ranges::stable_sort(candidates_, goesFirst);
   return SearchCode::success;
 }
 
-int PoiSearch::read(std::vector<PoiItem>& results) const {
+int PoiSearch::Read(std::vector<PoiItem>& results) const {
   results.assign(candidates_.size(), {});
   for (size_t i = 0; i < results.size() && !isAborted_; ++i) {
     if (const int code = GetPoiItem(candidates_[i].id, results[i])) return code;

@@ -49,16 +49,16 @@ class PoiSearch {
   // Any thread may set the flag, which ends every step.
   PoiSearch(OrvikReader& reader, const std::atomic<bool>& isAborted, size_t count);
 
-  bool hasAttributes() const;
+  bool HasAttributes() const;
   void SetPattern(const std::string& text) { relevance_.SetPattern(text); }
 
   // The nearest first.
   int KNNSearch(const Position& centre, double radiusDegrees, uint32_t perStartKey,
                 const PoiFilter& filter);
   // Of any kind, in a square that grows.
-  void collectAround(const Position& centre, double radiusDegrees);
+  void CollectAround(const Position& centre, double radiusDegrees);
   // Along a path of two positions at least.
-  void collectAlong(const std::vector<Position>& path, double widthMetres, const PoiFilter& filter);
+  void CollectAlong(const std::vector<Position>& path, double widthMetres, const PoiFilter& filter);
   size_t NumFeatureFiltered() const { return candidates_.size(); }
 
   // The best by the relevance of their names to the pattern, in that order or in that of distance.
@@ -68,15 +68,15 @@ class PoiSearch {
   int GetPoiItemByDistance(const Position* reference, std::vector<PoiItem>& results);
 
  private:
-  bool wantsMore() const { return !isAborted_ && candidates_.size() < count_; }
-  size_t takeNearest(Db::ResultSet& rows, bool isByName);
+  bool WantsMore() const { return !isAborted_ && candidates_.size() < count_; }
+  size_t TakeNearest(Db::ResultSet& rows, bool isByName);
   void GetFeatures(Db::ResultSet& rows, const Position& centre, double maxDegrees);
   void GetFeatures(Db::ResultSet& rows, const Db::BinBandHull& corridor, bool isByName);
-  bool grade(PoiInfoForSort& candidate) const;
-  bool measure(PoiInfoForSort& candidate, const Position& from) const;
-  int order(const Position* reference,
+  bool Grade(PoiInfoForSort& candidate) const;
+  bool Measure(PoiInfoForSort& candidate, const Position& from) const;
+  int Order(const Position* reference,
             bool (*goesFirst)(const PoiInfoForSort&, const PoiInfoForSort&));
-  int read(std::vector<PoiItem>& results) const;
+  int Read(std::vector<PoiItem>& results) const;
   int GetPoiItem(const FeatureId& id, PoiItem& item) const;
 
   OrvikReader& reader_;

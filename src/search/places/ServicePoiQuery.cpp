@@ -96,8 +96,8 @@ int ServicePoiQuery::Initialize() {
     InitStaticConfigs(files, folder);
   engine.GetConfigHandle(ServiceId::poiQuery, settings);
   isAborted_ = false;
-  isInitialised_ = InitializePOI(settings) && PoiSearch(*reader, isAborted_, 0).hasAttributes();
-  return AirportSearch(*reader, isAborted_).hasAttributes();
+  isInitialised_ = InitializePOI(settings) && PoiSearch(*reader, isAborted_, 0).HasAttributes();
+  return AirportSearch(*reader, isAborted_).HasAttributes();
 }
 
 bool ServicePoiQuery::InitializePOI(const OrvikConfigHandle& element) {
@@ -111,7 +111,7 @@ bool ServicePoiQuery::InitializePOI(const OrvikConfigHandle& element) {
 }
 
 template <typename Search>
-int ServicePoiQuery::run(size_t count, Search search) {
+int ServicePoiQuery::Run(size_t count, Search search) {
   const std::lock_guard lock(lock_);
   if (!isInitialised_) return SearchCode::notInitialised;
   isAborted_ = false;
@@ -132,7 +132,7 @@ int ServicePoiQuery::GetCatIDs(const std::vector<int>& categories, std::string& 
 
 // The places of the category that the text is a label of; where there are none, those called so.
 template <typename Collect>
-int ServicePoiQuery::collectByText(PoiSearch& search, const std::string& text,
+int ServicePoiQuery::CollectByText(PoiSearch& search, const std::string& text,
                                    const BaseDoubleLatLon& centre, double radius, Collect collect) {
   search.SetPattern(text);
   std::vector<int> categories;
@@ -147,11 +147,11 @@ int ServicePoiQuery::collectByText(PoiSearch& search, const std::string& text,
 int ServicePoiQuery::SearchName(const char* name, const BaseDoubleLatLon& centre,
                                 const BaseDoubleLatLon* reference, double radius, unsigned count,
                                 SEARCH_RANK rank, std::vector<PoiItem>& results) {
-  return run(count, [&](PoiSearch& search) {
+  return Run(count, [&](PoiSearch& search) {
     std::string text;
     if (rank > RankByRelevance) return SearchCode::badArgument;
     if (const int code = toWords(name, SearchCode::badArgument, text)) return code;
-    const int code = collectByText(search, text, centre, radius, [&](const PoiFilter& filter) {
+    const int code = CollectByText(search, text, centre, radius, [&](const PoiFilter& filter) {
       return search.KNNSearch(centre, toDegrees(radius), static_cast<uint32_t>(countPerStartKey_),
                               filter);
     });
@@ -163,10 +163,10 @@ int ServicePoiQuery::SearchName(const char* name, const BaseDoubleLatLon& centre
 int ServicePoiQuery::SearchCat(const std::vector<int>& categories, const BaseDoubleLatLon& centre,
                                const BaseDoubleLatLon* reference, double radius, unsigned count,
                                std::vector<PoiItem>& results) {
-  return run(count, [&](PoiSearch& search) {
+  return Run(count, [&](PoiSearch& search) {
     if (radius <= 0 || count == 0) return SearchCode::badArgument;
     if (categories.empty()) {
-      search.collectAround(centre, toDegrees(radius));
+      search.CollectAround(centre, toDegrees(radius));
     } else {
       std::string ids;
       if (const int code = GetCatIDs(categories, ids)) return code;
@@ -182,13 +182,13 @@ int ServicePoiQuery::SearchCat(const std::vector<int>& categories, const BaseDou
 int ServicePoiQuery::SearchName(const Path& path, double width, const BaseDoubleLatLon* reference,
                                 const char* name, unsigned count, SEARCH_RANK rank,
                                 std::vector<PoiItem>& results) {
-  return run(count, [&](PoiSearch& search) {
+  return Run(count, [&](PoiSearch& search) {
     std::string text;
     if (const int code = toWords(name, SearchCode::emptyText, text)) return code;
     if (count == 0 || !isUsable(path, width)) return SearchCode::badArgument;
     const auto [centre, radius] = circleOf(path);
-    const int code = collectByText(search, text, centre, radius, [&](const PoiFilter& filter) {
-      search.collectAlong(path, width, filter);
+    const int code = CollectByText(search, text, centre, radius, [&](const PoiFilter& filter) {
+      search.CollectAlong(path, width, filter);
       return SearchCode::success;
     });
     if (code != SearchCode::success) return code;
@@ -199,11 +199,11 @@ int ServicePoiQuery::SearchName(const Path& path, double width, const BaseDouble
 int ServicePoiQuery::SearchCat(const Path& path, double width, const BaseDoubleLatLon* reference,
                                const std::vector<int>& categories, unsigned count,
                                std::vector<PoiItem>& results) {
-  return run(count, [&](PoiSearch& search) {
+  return Run(count, [&](PoiSearch& search) {
     if (count == 0 || !isUsable(path, width)) return SearchCode::badArgument;
     std::string ids;
     if (const int code = categories.empty() ? 0 : GetCatIDs(categories, ids)) return code;
-    search.collectAlong(path, width, ids.empty() ? PoiFilter() : PoiFilter::ofCategories(ids));
+    search.CollectAlong(path, width, ids.empty() ? PoiFilter() : PoiFilter::ofCategories(ids));
     return search.GetPoiItemByDistance(reference, results);
   });
 }
@@ -218,7 +218,7 @@ int ServicePoiQuery::SearchAirport(const char* text, const BaseDoubleLatLon* cen
   std::string words;
   if (const int code = toWords(text, SearchCode::emptyText, words)) return code;
   return AirportSearch(*reader, isAborted_)
-      .find(Text::StringToUpper(words), *centre, count, results);
+      .Find(Text::StringToUpper(words), *centre, count, results);
 }
 
 }  // namespace micro

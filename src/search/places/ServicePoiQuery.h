@@ -64,11 +64,11 @@ class ServicePoiQuery : public ServiceObject {
 
   bool InitializePOI(const Qz::MapDb::OrvikConfigHandle& element);
   template <typename Search>
-  int run(size_t count, Search search);
+  int Run(size_t count, Search search);
   // The leaves below the categories, as the pattern of a query.
   int GetCatIDs(const std::vector<int>& categories, std::string& pattern) const;
   template <typename Collect>
-  int collectByText(PoiSearch& search, const std::string& text, const BaseDoubleLatLon& centre,
+  int CollectByText(PoiSearch& search, const std::string& text, const BaseDoubleLatLon& centre,
                     double radius, Collect collect);
 
   std::atomic<bool> isAborted_ = false;

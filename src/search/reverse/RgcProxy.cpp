@@ -83,7 +83,7 @@ int RgcProxy::GetAddress(const BaseDoubleLatLon& position, Segments& segments, d
   FilterDuplicatedName(segments);
   cutTo(segments, static_cast<size_t>(settings_.maxResultRecords));
   for (OrvikRevGCData& segment : segments) {
-    readAdmin(segment);
+    ReadAdmin(segment);
     SearchXstreet(position, heading, segment);
   }
   return segments.empty() ? SearchCode::notFound : SearchCode::success;
@@ -104,16 +104,16 @@ RgcProxy::Segments RgcProxy::ExtractRoadSegments(const BaseDoubleLatLon& positio
       if (rows.GetGeometry(line, false) == 0 || line->count < 2) continue;
       ground.measure(*line, segment);
       if (segment.metres > radius * metresPerDegree) continue;
-      segment.streetName = nameOf(segment.id);
+      segment.streetName = NameOf(segment.id);
       if (segment.streetName.empty() && nameRequired) continue;
-      if (segment.streetName.empty() && isRamp(segment.id)) segment.streetName = "RAMP";
+      if (segment.streetName.empty() && IsRamp(segment.id)) segment.streetName = "RAMP";
       segments.push_back(std::move(segment));
     }
   }
   return segments;
 }
 
-std::string RgcProxy::nameOf(const FeatureId& road) const {
+std::string RgcProxy::NameOf(const FeatureId& road) const {
   const auto [official, alternate, numbers] = streetsOf(address_(road));
   for (const auto& streets : {official, numbers, alternate})
     if (!streets.empty()) return streets[0].GetStreetName();
@@ -121,13 +121,13 @@ std::string RgcProxy::nameOf(const FeatureId& road) const {
 }
 
 // Those of motorways are not called so.
-bool RgcProxy::isRamp(const FeatureId& road) const {
+bool RgcProxy::IsRamp(const FeatureId& road) const {
   constexpr uint8_t motorwayType = 0, rampSubType = 5;
   const Db::RouteAttrsValue* const record = routeAttrs_(road);
   return record && record->GetRoadType() != motorwayType && record->GetSubRoadType() == rampSubType;
 }
 
-void RgcProxy::readAdmin(OrvikRevGCData& segment) const {
+void RgcProxy::ReadAdmin(OrvikRevGCData& segment) const {
   RoadAddress* const address = address_(segment.id);
   if (!address) return;
   const Db::RoadAdmin* const right = address->GetAdminRight();

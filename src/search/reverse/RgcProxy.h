@@ -32,7 +32,7 @@ class RgcProxy {
 
   RgcProxy(OrvikReader& reader, const RgcSettings& settings);
 
-  bool hasAttributes() const { return address_.exists() && routeAttrs_.exists(); }
+  bool HasAttributes() const { return address_.exists() && routeAttrs_.exists(); }
 
   // The nearest road of each name, the nearest first, out of the smallest square around the
   // position that has any. Roads without a name count as one street where no name is required.
@@ -47,9 +47,9 @@ class RgcProxy {
   };
 
   Segments ExtractRoadSegments(const BaseDoubleLatLon& position, bool nameRequired) const;
-  std::string nameOf(const FeatureId& road) const;
-  bool isRamp(const FeatureId& road) const;
-  void readAdmin(OrvikRevGCData& segment) const;
+  std::string NameOf(const FeatureId& road) const;
+  bool IsRamp(const FeatureId& road) const;
+  void ReadAdmin(OrvikRevGCData& segment) const;
   void SearchXstreet(const BaseDoubleLatLon& position, double heading, OrvikRevGCData& segment);
   std::optional<Junction> TraceXstreet(const OrvikRevGCData& segment,
                                        StreetWalk::Direction direction);

@@ -15,7 +15,7 @@ int withProxy(const RgcSettings* settings, Request request) {
   const ReaderGuard reader(ServiceId::reverseGeocoding);
   if (!reader) return SearchCode::noReader;
   RgcProxy proxy(*reader, *settings);
-  return proxy.hasAttributes() ? request(proxy) : SearchCode::noReader;
+  return proxy.HasAttributes() ? request(proxy) : SearchCode::noReader;
 }
 
 RgcAddress toAddress(OrvikRevGCData&& segment) {

@@ -52,14 +52,14 @@ AdSearcher::AdSearcher(OrvikReader& reader)
       info_(reader, RECORD_TYPE_AD, Symbol::ATTRNAME_ADMIN_INFO),
       centre_(reader, RECORD_TYPE_AD, Symbol::ATTRNAME_CITY_CENTER) {}
 
-bool AdSearcher::start(Db::ResultSet& rows, const CityQuery& query) const {
+bool AdSearcher::Start(Db::ResultSet& rows, const CityQuery& query) const {
   return SEARCH_EXPECT(info_.exists()) &&
          reader_.Query(rows, RECORD_TYPE_AD, true, Symbol::ATTRNAME_ADMIN_INFO,
                        query.ToQuery().c_str()) == 0;
 }
 
 // The first of the feature's areas, in whatever language, that the names stand for.
-std::optional<Admin> AdSearcher::match(const FeatureId& id, const Admin& names) const {
+std::optional<Admin> AdSearcher::Match(const FeatureId& id, const Admin& names) const {
   for (const Db::AdminArea& area : areasOf(info_(id)))
     if ((names.GetCountry().empty() || names.GetCountry() == area.GetCountry()) &&
         hasStateAndCity(area, names))
@@ -70,7 +70,7 @@ std::optional<Admin> AdSearcher::match(const FeatureId& id, const Admin& names) 
 bool AdSearcher::Search(const CityQuery& query) {
   found_.clear();
   Db::ResultSet rows;
-  if (!start(rows, query)) return false;
+  if (!Start(rows, query)) return false;
   for (Admin admin; rows.Next(true);)
     if (GetAdmin(rows.GetFeatureId(), admin) && IsAccepted(query, admin))
       found_.push_back(rows.GetFeatureId());
@@ -95,11 +95,11 @@ bool AdSearcher::IsAccepted(const CityQuery& query, const Admin& admin) {
 
 bool AdSearcher::SearchCity(const CityQuery& query, std::vector<Admin>& admins) const {
   Db::ResultSet rows;
-  if (!namesACity(query) || !start(rows, query)) return false;
+  if (!namesACity(query) || !Start(rows, query)) return false;
   admins.clear();
   for (KeyGroups groups; rows.Next(true);) {
     if (groups.beginsAt(rows) && admins.size() >= query.limit) break;
-    if (auto admin = match(rows.GetFeatureId(), query.admin)) admins.push_back(std::move(*admin));
+    if (auto admin = Match(rows.GetFeatureId(), query.admin)) admins.push_back(std::move(*admin));
   }
   std::sort(admins.begin(), admins.end());
   cutTo(admins, query.limit);
@@ -108,10 +108,10 @@ bool AdSearcher::SearchCity(const CityQuery& query, std::vector<Admin>& admins) 
 
 bool AdSearcher::SearchCity(const CityQuery& query, std::vector<CityCenterAddress>& cities) const {
   Db::ResultSet rows;
-  if (!namesACity(query) || !centre_.exists() || !start(rows, query)) return false;
+  if (!namesACity(query) || !centre_.exists() || !Start(rows, query)) return false;
   std::set<CityCenterAddress> distinct;
   while (rows.Next(true)) {
-    const auto admin = match(rows.GetFeatureId(), query.admin);
+    const auto admin = Match(rows.GetFeatureId(), query.admin);
     const auto centre = admin ? pointOf(centre_(rows.GetFeatureId())) : std::nullopt;
     if (!centre) continue;
     if (query.admin.GetState().empty() && distinct.size() >= query.limit) break;
@@ -155,7 +155,7 @@ bool AdSearcher::GetNearestCities(const std::string& country, const std::string&
   std::set<CityCenterAddress> distinct;
   while ((cities.empty() || cities.size() < count) && rows.Next(true)) {
     const Db::AttrFeatureId* const area = areaOf(rows.GetFeatureId());
-    const auto admin = area ? match(area->GetFeatureId(), names) : std::nullopt;
+    const auto admin = area ? Match(area->GetFeatureId(), names) : std::nullopt;
     const auto centre = admin ? pointOf(shape(rows.GetFeatureId())) : std::nullopt;
     if (!centre) continue;
     if (const auto [at, isNew] = distinct.insert(cityAt(*admin, *centre)); isNew)
@@ -166,7 +166,7 @@ bool AdSearcher::GetNearestCities(const std::string& country, const std::string&
 
 bool AdSearcher::SearchCountry(const CityQuery& query, std::vector<std::string>& countries) const {
   Db::ResultSet rows;
-  if (!start(rows, CityQuery(QueryType::Prefix))) return false;
+  if (!Start(rows, CityQuery(QueryType::Prefix))) return false;
   std::set<std::string> distinct;
   forEachKey(rows, info_, [&](const Db::AttrAdminArea* info) {
     distinct.insert(areasOf(info)[0].GetCountry());
@@ -180,7 +180,7 @@ bool AdSearcher::SearchCountry(const CityQuery& query, std::vector<std::string>&
 bool AdSearcher::SearchState(const CityQuery& query, std::vector<std::string>& states) const {
   const std::string &country = query.admin.GetCountry(), &prefix = query.admin.GetState();
   Db::ResultSet rows;
-  if (country.empty() || !start(rows, CityQuery(QueryType::Prefix, {country, prefix, "", ""})))
+  if (country.empty() || !Start(rows, CityQuery(QueryType::Prefix, {country, prefix, "", ""})))
     return false;
   states.clear();
   forEachKey(rows, info_, [&](const Db::AttrAdminArea* info) {

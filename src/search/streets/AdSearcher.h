@@ -19,7 +19,7 @@ class AdSearcher {
   explicit AdSearcher(OrvikReader& reader);
 
   bool Search(const CityQuery& query);  // true when it found an admin area
-  const std::vector<FeatureId>& found() const { return found_; }
+  const std::vector<FeatureId>& Found() const { return found_; }
   bool GetAdmins(std::vector<Admin>& admins) const;        // appends those found
   bool GetAdmin(const FeatureId& id, Admin& admin) const;  // in its country's language
   static bool IsAccepted(const CityQuery& query, const Admin& admin);
@@ -38,8 +38,8 @@ class AdSearcher {
   bool SearchCountry(const CityQuery& query, std::vector<std::string>& countries) const;
 
  private:
-  bool start(Db::ResultSet& rows, const CityQuery& query) const;
-  std::optional<Admin> match(const FeatureId& id, const Admin& names) const;
+  bool Start(Db::ResultSet& rows, const CityQuery& query) const;
+  std::optional<Admin> Match(const FeatureId& id, const Admin& names) const;
 
   OrvikReader& reader_;
   FeatureAttr<Db::AttrAdminArea> info_;

@@ -103,7 +103,7 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, const Db::BinRectangle& bo
   for (Db::BinRectangle inner = box; isLong; inner = innerHalf(inner)) {
     NearbyStreets found;
     const bool hadStrong = best.hasStrong();
-    if (!collectIn(inner, query, best, found)) return false;
+    if (!CollectIn(inner, query, best, found)) return false;
     isLong = found.size() > query.limit / 2 && inner.max.y - inner.min.y > leastSide;
     if (hadStrong != best.hasStrong()) nearest.clear();
     std::erase_if(nearest, [&](const Street& farther) { return found.contains(farther); });
@@ -114,7 +114,7 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, const Db::BinRectangle& bo
   return true;
 }
 
-bool RdSearcher::collectIn(const Db::BinRectangle& box, const RoadQuery& query, BestMatches& best,
+bool RdSearcher::CollectIn(const Db::BinRectangle& box, const RoadQuery& query, BestMatches& best,
                            NearbyStreets& collected) const {
   StreetQuery inBox(query.type);
   inBox.name = query.name;
@@ -212,7 +212,7 @@ void RdSearcher::GetCrossStreetByStId(const FeatureId& street, const CrossStreet
           {{query.name, firstOf(preferredAreasOf(side)).value_or(Admin())}, *name, *junction});
     return StreetWalk::Step::Pass;
   };
-  for (const FeatureId& road : roadsOf(street)) walk.bothWays(road, visit);
+  for (const FeatureId& road : RoadsOf(street)) walk.bothWays(road, visit);
 }
 
 }  // namespace micro

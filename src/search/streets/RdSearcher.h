@@ -96,14 +96,14 @@ class RdSearcher {
   class BestMatches;
   using NearbyStreets = std::set<Street, StreetCmp>;
 
-  bool collectIn(const Db::BinRectangle& box, const RoadQuery& query, BestMatches& best,
+  bool CollectIn(const Db::BinRectangle& box, const RoadQuery& query, BestMatches& best,
                  NearbyStreets& collected) const;
-  bool locateOn(const FeatureId& road, RoadAddress* numbers, StreetAddress& address,
+  bool LocateOn(const FeatureId& road, RoadAddress* numbers, StreetAddress& address,
                 bool checkAdmin) const;
-  std::optional<Db::BinSegment> middleOf(const FeatureId& road) const;
-  bool placeInMiddle(const FeatureId& road, StreetAddress& address) const;
-  void addRanges(const Street& street, std::vector<Road>& roads) const;
-  std::vector<FeatureId> roadsOf(const FeatureId& street) const {
+  std::optional<Db::BinSegment> MiddleOf(const FeatureId& road) const;
+  bool PlaceInMiddle(const FeatureId& road, StreetAddress& address) const;
+  void AddRanges(const Street& street, std::vector<Road>& roads) const;
+  std::vector<FeatureId> RoadsOf(const FeatureId& street) const {
     return streets_.roadsOf(street).value_or(std::vector<FeatureId>());
   }
 

@@ -116,7 +116,7 @@ bool RdSearcher::SearchDoorNumber(const FeatureId& street, const std::string& te
   const auto name = streets_.nameOf(street);
   const auto admin = streets_.adminOf(street);
   if (!name || !admin) return false;
-  const std::vector<FeatureId> roads = roadsOf(street);
+  const std::vector<FeatureId> roads = RoadsOf(street);
   const int32_t number = firstNumberIn(text).value_or(0);
   StreetWalk walk(reader_);
   for (const FeatureId& road : roads) {
@@ -131,7 +131,7 @@ bool RdSearcher::SearchDoorNumber(const FeatureId& street, const std::string& te
     return true;
   }
   for (const FeatureId& road : roads)
-    if (const auto middle = middleOf(road)) {
+    if (const auto middle = MiddleOf(road)) {
       const auto& [a, b] = *middle;
       point = {{mean(a.x, b.x), mean(a.y, b.y)}, *admin, "", *name};
       break;

@@ -61,7 +61,7 @@ bool RdSearcher::IsInDoorNumberRange(const StreetAddress* address, const HouseNu
 }
 
 // The two middle points of its shape.
-std::optional<Db::BinSegment> RdSearcher::middleOf(const FeatureId& road) const {
+std::optional<Db::BinSegment> RdSearcher::MiddleOf(const FeatureId& road) const {
   Db::AttrPolyline* const shape = shape_(road);
   const uint32_t count = shape ? shape->GetNumberOfPoints() : 0;
   const BinPoint* const points =
@@ -70,15 +70,15 @@ std::optional<Db::BinSegment> RdSearcher::middleOf(const FeatureId& road) const 
   return Db::BinSegment(points[0], points[1]);
 }
 
-bool RdSearcher::placeInMiddle(const FeatureId& road, StreetAddress& address) const {
-  const auto middle = middleOf(road);
+bool RdSearcher::PlaceInMiddle(const FeatureId& road, StreetAddress& address) const {
+  const auto middle = MiddleOf(road);
   if (!middle) return false;
   address.latitude = (middle->start.y / 10 + middle->end.y / 10) / 2;
   address.longitude = (middle->start.x / 10 + middle->end.x / 10) / 2;
   return true;
 }
 
-bool RdSearcher::locateOn(const FeatureId& road, RoadAddress* numbers, StreetAddress& address,
+bool RdSearcher::LocateOn(const FeatureId& road, RoadAddress* numbers, StreetAddress& address,
                           bool checkAdmin) const {
   const auto holds = [&](const HouseNumberRange& range) {
     return range.IsValid() && IsInDoorNumberRange(&address, range);
@@ -94,7 +94,7 @@ bool RdSearcher::locateOn(const FeatureId& road, RoadAddress* numbers, StreetAdd
       address.city = admin->GetCity();
       address.state = admin->GetState();
     }
-    return placeInMiddle(road, address);
+    return PlaceInMiddle(road, address);
   };
   for (const auto& streets : streetsOf(numbers))
     for (const StreetAddressEx& street : streets)
@@ -105,7 +105,7 @@ bool RdSearcher::locateOn(const FeatureId& road, RoadAddress* numbers, StreetAdd
 
 bool RdSearcher::ValidateStAddressInOneRd(const FeatureId& road, StreetAddress* address,
                                           bool checkAdmin) const {
-  return locateOn(road, address_(road), *address, checkAdmin);
+  return LocateOn(road, address_(road), *address, checkAdmin);
 }
 
 int RdSearcher::ValidateStreetAddress(const FeatureId& street, StreetAddress* address,
@@ -114,13 +114,13 @@ int RdSearcher::ValidateStreetAddress(const FeatureId& street, StreetAddress* ad
   if (!roads) return Validation::noStreet;
   const StreetWalk::Visitor visit = [&](const StreetWalk::Meeting& met) {
     if (!IsSameRoad(met.address, address->street, false)) return Step::Pass;
-    return locateOn(met.road, met.address, *address, checkAdmin) ? Step::Stop : Step::Follow;
+    return LocateOn(met.road, met.address, *address, checkAdmin) ? Step::Stop : Step::Follow;
   };
   StreetWalk walk(reader_);
   for (const FeatureId& road : *roads)
     if (ValidateStAddressInOneRd(road, address, checkAdmin) || walk.bothWays(road, visit))
       return Validation::located;
-  if (!roads->empty()) placeInMiddle(roads->back(), *address);
+  if (!roads->empty()) PlaceInMiddle(roads->back(), *address);
   return Validation::streetOnly;
 }
 
@@ -138,8 +138,8 @@ int RdSearcher::ValidateStreetAddress(StreetAddress* address) const {
 }
 
 bool RdSearcher::GetStreetMiddleAddress(const FeatureId& street, StreetAddress* address) const {
-  return address && std::ranges::any_of(roadsOf(street), [&](const FeatureId& road) {
-           return placeInMiddle(road, *address);
+  return address && std::ranges::any_of(RoadsOf(street), [&](const FeatureId& road) {
+           return PlaceInMiddle(road, *address);
          });
 }
 
@@ -153,7 +153,7 @@ bool RdSearcher::GetStreetMiddleAddress(StreetAddress* address) const {
   return isPlaced;
 }
 
-void RdSearcher::addRanges(const Street& street, std::vector<Road>& roads) const {
+void RdSearcher::AddRanges(const Street& street, std::vector<Road>& roads) const {
   Road whole{{street.name, street.admin}};
   const StreetWalk::Visitor visit = [&](const StreetWalk::Meeting& met) {
     if (!IsSameRoad(met.address, street.name, false)) return Step::Pass;
@@ -162,7 +162,7 @@ void RdSearcher::addRanges(const Street& street, std::vector<Road>& roads) const
   };
   StreetWalk walk(reader_);
   size_t count = 0;
-  for (const FeatureId& road : roadsOf(street.featureId))
+  for (const FeatureId& road : RoadsOf(street.featureId))
     if (const RoadAddress* const address = address_(road)) {
       ++count;
       merge(whole, address);
@@ -178,7 +178,7 @@ bool RdSearcher::GetDoorNumberRange(const RoadQuery& query, std::vector<Road>& r
   scan.city.type = query.type;
   scan.hasEnough = [&] { return roads.size() >= query.limit; };
   const bool hasRun = scan.run(reader_, [&](const Street& street) {
-    if (isSameName(street.name, query.name)) addRanges(street, roads);
+    if (isSameName(street.name, query.name)) AddRanges(street, roads);
     return true;
   });
   if (!hasRun) return false;

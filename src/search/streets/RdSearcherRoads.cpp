@@ -32,7 +32,7 @@ bool RdSearcher::Search(const RoadQuery& query) {
   AdSearcher areas(reader_);
   if (!areas.Search(CityQuery(QueryType::Exact, query.admin))) return false;
   StSearcher streets(reader_);
-  for (const FeatureId& area : areas.found()) {
+  for (const FeatureId& area : areas.Found()) {
     StreetQuery inArea(query.type);
     inArea.adminId = area;
     inArea.name = query.name;
@@ -41,7 +41,7 @@ bool RdSearcher::Search(const RoadQuery& query) {
     if (const Db::BinRectangle* const box = value ? value->GetBoundingBox() : nullptr)
       for (const BinPoint& corner : {box->min, box->max}) inArea.box.Union(corner);
     streets.Search(inArea);
-    for (const FeatureId& street : streets.found()) streets.GetRdIds(street, roadIds_);
+    for (const FeatureId& street : streets.Found()) streets.GetRdIds(street, roadIds_);
   }
   return !roadIds_.empty();
 }

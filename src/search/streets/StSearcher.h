@@ -15,7 +15,7 @@ class StSearcher {
 
   // True when it found a street: one of the query's admin area, or of none.
   bool Search(const StreetQuery& query);
-  const std::vector<FeatureId>& found() const { return found_; }
+  const std::vector<FeatureId>& Found() const { return found_; }
   bool GetStreets(std::vector<Street>& streets) const;  // appends those found
 
   bool GetStreet(const FeatureId& id, Street& street) const;  // false without an admin area

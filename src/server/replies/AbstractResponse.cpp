@@ -16,7 +16,7 @@ void AbstractResponse::GetResponse(const Proxies::CServerRequest& request, std::
   if (!timer_.ActionStarted()) return;
   timer_.EndAction(data.size());
   timer_.RecordMISLog(DerUvo::Events::MISLogAttr_Timestamp, Util::GetTimestampInMs());
-  sendRoundTrip();
+  SendRoundTrip();
 }
 
 void AbstractResponse::NetworkError(QzUrl::ErrorCode code, const Proxies::CServerRequest& request) {
@@ -24,21 +24,21 @@ void AbstractResponse::NetworkError(QzUrl::ErrorCode code, const Proxies::CServe
   const std::lock_guard guard(lock_);
   logReply("NetworkError:" + std::to_string(code));
   if (observer_) observer_->ClearCServerRequest(request);
-  fail(code);
+  Fail(code);
   if (!timer_.ActionStarted()) return;
   timer_.EndAction(sizeOfAFailure);
-  sendRoundTrip();
+  SendRoundTrip();
 }
 
 void AbstractResponse::ReplyEnded(const Proxies::CServerRequest&) {
   const std::lock_guard guard(lock_);
   if (state_ == State::Waiting) HandleEnd();
-  fail(QzUrl::FAILED);
+  Fail(QzUrl::FAILED);
 }
 
-void AbstractResponse::refuse() {
+void AbstractResponse::Refuse() {
   const std::lock_guard guard(lock_);
-  fail(QzUrl::UNSUPPORTED);
+  Fail(QzUrl::UNSUPPORTED);
 }
 
 void AbstractResponse::Cancel() {
@@ -46,12 +46,12 @@ void AbstractResponse::Cancel() {
   state_ = State::Closed;
 }
 
-void AbstractResponse::fail(QzUrl::ErrorCode code) {
+void AbstractResponse::Fail(QzUrl::ErrorCode code) {
   if (state_ == State::Waiting) HandleError(code);
   state_ = State::Closed;
 }
 
-void AbstractResponse::sendRoundTrip() {
+void AbstractResponse::SendRoundTrip() {
   if (observer_) observer_->SendMisLog(timer_.BuildMISLogRequest());
 }
 

@@ -27,11 +27,11 @@ class ReplyObserver {
 class AbstractResponse : public Proxies::CommonResponse {
  public:
   // Both before the request is sent. The observer outlives the handler.
-  void reportTo(ReplyObserver& observer) { observer_ = &observer; }
+  void ReportTo(ReplyObserver& observer) { observer_ = &observer; }
   void StartAction(const std::string& action, size_t size) { timer_.StartAction(action, size); }
 
   // Answers a request that no server could serve, with its failure UNSUPPORTED.
-  void refuse();
+  void Refuse();
   // Once it returns, no callback is running and none will be called. Not from one of them.
   void Cancel();
 
@@ -57,15 +57,15 @@ class AbstractResponse : public Proxies::CommonResponse {
   template <typename Message>
   bool ParsePackage(std::string_view data, Message& message) {
     if (message.ParsePartialFromArray(data.data(), static_cast<int>(data.size()))) return true;
-    fail(QzUrl::FAILED);
+    Fail(QzUrl::FAILED);
     return false;
   }
-  void fail(QzUrl::ErrorCode code);
+  void Fail(QzUrl::ErrorCode code);
 
   State state_ = State::Waiting;
 
  private:
-  void sendRoundTrip();
+  void SendRoundTrip();
 
   ReplyObserver* observer_ = nullptr;
   std::mutex lock_;  // guards the timer, the state, and what the derived handlers keep

@@ -14,7 +14,7 @@ class CServerResponse : public AbstractResponse {
   }
 
  protected:
-  const Event& asked() const { return request_.event; }
+  const Event& Asked() const { return request_.event; }
 
   void SuccessResponse(const ResultOf<Event>& result, State next = State::Closed) {
     state_ = next;
@@ -38,13 +38,13 @@ class MessageResponse : public CServerResponse<Event> {
   using CServerResponse<Event>::CServerResponse;
 
  protected:
-  virtual void answer(const Message& message) = 0;
+  virtual void Answer(const Message& message) = 0;
 
  private:
   void HandleResponse(std::string_view name, std::string_view data) final {
     Message message;
     if ((*packageName == 0 || name == packageName) && this->ParsePackage(data, message))
-      answer(message);
+      Answer(message);
   }
 };
 

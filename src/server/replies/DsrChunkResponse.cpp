@@ -150,20 +150,20 @@ class PromptReader {
       prompt.setId(element.rule().id());
       for (const int32_t number : element.rule().intargs()) prompt.appendIntArgs(number);
       for (const ProtoAudioElement& argument : element.rule().elements())
-        convert(argument.message(), prompt.addNodeArgs());
+        Convert(argument.message(), prompt.addNodeArgs());
     }
   }
 
  private:
-  void convert(const ProtoAudioMessage& message, AudioDataVector clips) {
+  void Convert(const ProtoAudioMessage& message, AudioDataVector clips) {
     if (const ProtoResourceInfo& info = message.info(); info.id() > 0)
-      return fill(info, clips.addData().setAudioId(info.id()).setAudioVersion(
+      return Fill(info, clips.addData().setAudioId(info.id()).setAudioVersion(
                             std::to_string(info.version())));
     for (const ProtoAudioElement& part : message.elements())
-      fill(part.message().info(), clips.addData());
+      Fill(part.message().info(), clips.addData());
   }
 
-  void fill(const ProtoResourceInfo& info, AudioData clip) {
+  void Fill(const ProtoResourceInfo& info, AudioData clip) {
     if (info.has_data()) {
       m_audioCache.emplace(info.id(), &info.data());
       clip.setAudioData(info.data());
@@ -187,7 +187,7 @@ class DsrChunkResponse : public CServerResponse<DsrInitializeRecognitionEngine> 
     ProtoDSRResp message;
     if (!message.ParsePartialFromArray(data.data(), static_cast<int>(data.size()))) message.Clear();
     if (IsValidDsrResponse(message))
-      answer(message);
+      Answer(message);
     else
       logSpeech("DsrChukReponse :: is not valid");
     logSpeech("DsrChukReponse :: left HandleResponse");
@@ -212,7 +212,7 @@ class DsrChunkResponse : public CServerResponse<DsrInitializeRecognitionEngine> 
     return false;
   }
 
-  void answer(const ProtoDSRResp& message) {
+  void Answer(const ProtoDSRResp& message) {
     DsrCommand command;
     if (!ConvertDsrResponse(message.results(0).parses(0), command))
       return FailureResponse(Public::DsrError().setCode(Public::DsrError_UninterpretableResult));

@@ -55,28 +55,28 @@ class RoutesInPackages : public CServerResponse<Event> {
  protected:
   using State = AbstractResponse::State;
 
-  virtual void handleRoutes(const ProtoMultiRouteResp& message) {
-    deliverRoutes(MutliRouteToNavigtion(message, message.multiroute()));
+  virtual void HandleRoutes(const ProtoMultiRouteResp& message) {
+    DeliverRoutes(MutliRouteToNavigtion(message, message.multiroute()));
   }
-  virtual void handleOther(std::string_view, std::string_view) { deliver({}, this->state_); }
+  virtual void HandleOther(std::string_view, std::string_view) { Deliver({}, this->state_); }
 
   // Only the first package with routes counts.
   template <typename Message>
-  bool takeRoutes(std::string_view data, Message& message) {
+  bool TakeRoutes(std::string_view data, Message& message) {
     return this->state_ == State::Waiting && this->ParsePackage(data, message);
   }
 
-  void deliverRoutes(const NavigationResponse& result) {
+  void DeliverRoutes(const NavigationResponse& result) {
     if (lacksItsRoute(result))
-      this->fail(QzUrl::FAILED);
+      this->Fail(QzUrl::FAILED);
     else
-      deliver(result, State::Answered);
+      Deliver(result, State::Answered);
   }
 
-  void deliver(NavigationResponse result, State next) {
+  void Deliver(NavigationResponse result, State next) {
     if (--m_remainingPackages == 0) result.setCompleted(true);
-    if constexpr (requires { this->asked().getRequestId(); })
-      result.setRequestId(this->asked().getRequestId());
+    if constexpr (requires { this->Asked().getRequestId(); })
+      result.setRequestId(this->Asked().getRequestId());
     else
       result.setRequestId(0);
     this->SuccessResponse(result, next);
@@ -88,15 +88,15 @@ class RoutesInPackages : public CServerResponse<Event> {
   void HandleResponse(std::string_view name, std::string_view data) final {
     if (name == PACKAGE_PROTO_MULTI_ROUTE || name == ACTION_STATIC_ROUTE) {
       ProtoMultiRouteResp message;
-      if (takeRoutes(data, message)) handleRoutes(message);
+      if (TakeRoutes(data, message)) HandleRoutes(message);
     } else if (name == PACKAGE_PROTO_ROUTE_AUDIO) {
       ProtoRouteAudio clips;  // those before a damage are better than none
       clips.ParsePartialFromArray(data.data(), static_cast<int>(data.size()));
       NavigationResponse result;
       RouteAudioConvert(clips, result.mutableGuidance());
-      deliver(result, this->state_);
+      Deliver(result, this->state_);
     } else {
-      handleOther(name, data);
+      HandleOther(name, data);
     }
   }
 };
@@ -106,16 +106,16 @@ class StartNavigationResp : public RoutesInPackages<StartNavigation> {
   using RoutesInPackages::RoutesInPackages;
 
  private:
-  void handleOther(std::string_view name, std::string_view) override {
+  void HandleOther(std::string_view name, std::string_view) override {
     if (name == PACKAGE_PROTO_MAP_TILE)
-      deliver({}, state_);
+      Deliver({}, state_);
     else
       --m_remainingPackages;
   }
 
   void HandleError(QzUrl::ErrorCode) override {
     StartNavigationError error;
-    describeFailure(error.mutableNavError(), asked().getRequestId());
+    describeFailure(error.mutableNavError(), Asked().getRequestId());
     FailureResponse(error);
   }
 };
@@ -125,15 +125,15 @@ class NavigateUsingRouteResp : public RoutesInPackages<NavigateUsingRoute> {
   using RoutesInPackages::RoutesInPackages;
 
  private:
-  void handleOther(std::string_view name, std::string_view data) override {
-    if (name != ACTION_TRAFFIC_SELECTED_REROUTE) return RoutesInPackages::handleOther(name, data);
+  void HandleOther(std::string_view name, std::string_view data) override {
+    if (name != ACTION_TRAFFIC_SELECTED_REROUTE) return RoutesInPackages::HandleOther(name, data);
     ProtoRoutesResp message;
-    if (takeRoutes(data, message)) deliverRoutes(withGuidance(message));
+    if (TakeRoutes(data, message)) DeliverRoutes(withGuidance(message));
   }
 
   void HandleError(QzUrl::ErrorCode) override {
     NavigateUsingRouteError error;
-    describeFailure(error.mutableUsingRouteError(), asked().getRequestId());
+    describeFailure(error.mutableUsingRouteError(), Asked().getRequestId());
     FailureResponse(error);
   }
 };
@@ -143,16 +143,16 @@ class RerouteResp : public RoutesInPackages<Reroute> {
   using RoutesInPackages::RoutesInPackages;
 
  private:
-  void handleRoutes(const ProtoMultiRouteResp& message) override {
+  void HandleRoutes(const ProtoMultiRouteResp& message) override {
     if (message.status() == 0)
-      RoutesInPackages::handleRoutes(message);
+      RoutesInPackages::HandleRoutes(message);
     else
-      FailureResponse(errorOf(message.errormessage()), State::Answered);
+      FailureResponse(ErrorOf(message.errormessage()), State::Answered);
   }
 
-  void HandleError(QzUrl::ErrorCode) override { FailureResponse(errorOf("")); }
+  void HandleError(QzUrl::ErrorCode) override { FailureResponse(ErrorOf("")); }
 
-  static NavigationDeviationError errorOf(const std::string& text) {
+  static NavigationDeviationError ErrorOf(const std::string& text) {
     NavigationDeviationError error;
     if (text.empty())
       error.mutableNavError().setError(Public::NavigationErrorCode_3);
@@ -168,16 +168,16 @@ class AvoidIncidentAheadResp
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoRoutesResp& message) override {
+  void Answer(const ProtoRoutesResp& message) override {
     NavigationResponse result = withGuidance(message);
-    if (lacksItsRoute(result)) return fail(QzUrl::FAILED);
+    if (lacksItsRoute(result)) return Fail(QzUrl::FAILED);
     if (!message.has_navsessionid()) result.clearNavSessionId();
-    SuccessResponse(result.setCompleted(true).setRequestId(asked().getRequestId()));
+    SuccessResponse(result.setCompleted(true).setRequestId(Asked().getRequestId()));
   }
 
   void HandleError(QzUrl::ErrorCode) override {
     AvoidIncidentAheadError error;
-    describeFailure(error.mutableNavError(), asked().getRequestId());
+    describeFailure(error.mutableNavError(), Asked().getRequestId());
     FailureResponse(error);
   }
 };
@@ -188,7 +188,7 @@ class GetExtraEdgesResp
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoExtraEdgeResp& message) override {
+  void Answer(const ProtoExtraEdgeResp& message) override {
     GetEdgesResponse event;
     event.setStatus(message.status())
         .setErrorMessage(message.errormessage())
@@ -212,17 +212,17 @@ class ClearNavSessionResp : public CServerResponse<ClearNavSessionIdRequest> {
 
  private:
   void HandleResponse(std::string_view name, std::string_view data) override {
-    const int count = asked().navSessionIdsCount();
+    const int count = Asked().navSessionIdsCount();
     ProtoStopSessionResp message;
-    if (name != ACTION_STOP_SESSION || next_ == count || !ParsePackage(data, message)) return;
-    if (message.status() == 0) m_response.appendNavSessionIds(asked().getNavSessionIds(next_));
-    if (++next_ == count) SuccessResponse(m_response);
+    if (name != ACTION_STOP_SESSION || m_next == count || !ParsePackage(data, message)) return;
+    if (message.status() == 0) m_response.appendNavSessionIds(Asked().getNavSessionIds(m_next));
+    if (++m_next == count) SuccessResponse(m_response);
   }
 
   void HandleError(QzUrl::ErrorCode) override { SuccessResponse(m_response); }
 
   ClearNavSessionIdResponse m_response;
-  int next_ = 0;
+  int m_next = 0;
 };
 
 }  // namespace

@@ -75,18 +75,18 @@ class GetRoutePlanResp : public CServerResponse<GetRoutePlan> {
 
  private:
   void HandleResponse(std::string_view name, std::string_view data) override {
-    if (name == PACKAGE_DECIMATED_MULTI_ROUTE) answer<ProtoDecimatedMultiRouteResp>(name, data);
+    if (name == PACKAGE_DECIMATED_MULTI_ROUTE) Answer<ProtoDecimatedMultiRouteResp>(name, data);
     if (name == ACTION_DECIMATED_MULTI_ROUTE_WITH_SEGMENT)
-      answer<ProtoDecimatedMultiRouteWithSegmentResp>(name, data);
+      Answer<ProtoDecimatedMultiRouteWithSegmentResp>(name, data);
   }
 
   template <typename Message>
-  void answer(std::string_view name, std::string_view data) {
+  void Answer(std::string_view name, std::string_view data) {
     Message message;
     if (!ParsePackage(data, message)) return;
-    if (message.status() == 0 && message.decimateroutes().empty()) return fail(QzUrl::FAILED);
+    if (message.status() == 0 && message.decimateroutes().empty()) return Fail(QzUrl::FAILED);
     RoutePlanResponse plan;
-    plan.setRequestId(asked().getRequestId()).setNavSessionId(message.navsessionid());
+    plan.setRequestId(Asked().getRequestId()).setNavSessionId(message.navsessionid());
     convertPlan(message, plan);
     if (message.status() == 0) {
       std::string text = "GetRoutePlanResp::HandleResponse action=" + std::string(name);
@@ -101,7 +101,7 @@ class GetRoutePlanResp : public CServerResponse<GetRoutePlan> {
     error.mutableRoutePlanError()
         .setError(code == QzUrl::UNSUPPORTED ? Public::NAVIGATION_ERROR_CODE_FAILED
                                              : Public::NavigationErrorCode_3)
-        .setRequestId(asked().getRequestId());
+        .setRequestId(Asked().getRequestId());
     FailureResponse(error);
   }
 };
@@ -121,14 +121,14 @@ class MultiRerouteResp : public CServerResponse<Event> {
     ProtoDecimatedMultiRouteResp message;
     if (std::ranges::count(packages, name) == 0 || !this->ParsePackage(data, message)) return;
     DeciRerouteResponse event;
-    event.setReqId(this->asked().getReqId());
+    event.setReqId(this->Asked().getReqId());
     TO_EVENT_IF_PRESENT(NavSessionId, navsessionid);
     convertPlan(message, event.mutableRoutePlan());
     this->SuccessResponse(event);
   }
 
   void HandleError(QzUrl::ErrorCode) override {
-    this->SuccessResponse(DeciRerouteResponse().setReqId(this->asked().getReqId()));
+    this->SuccessResponse(DeciRerouteResponse().setReqId(this->Asked().getReqId()));
   }
 };
 

@@ -54,33 +54,33 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
 
  private:
   void HandleResponse(std::string_view name, std::string_view data) override {
-    if (name == ACTION_SEARCH_POI) take<ProtoPoiSearchResp>(data);
-    if (name == ACTION_ONE_BOX) take<ProtoOneBoxSearchResp>(data);
-    if (name == ACTION_VALIDATE_AIRPORT) take<ProtoValidateAirportResp>(data);
-    if (name == ACTION_AUTO_SUGGEST_LIST) take<ProtoAutoSuggestListResp>(data);
-    if (name == PACKAGE_BANNER_ADS) takeAdvertisement(data);
+    if (name == ACTION_SEARCH_POI) Take<ProtoPoiSearchResp>(data);
+    if (name == ACTION_ONE_BOX) Take<ProtoOneBoxSearchResp>(data);
+    if (name == ACTION_VALIDATE_AIRPORT) Take<ProtoValidateAirportResp>(data);
+    if (name == ACTION_AUTO_SUGGEST_LIST) Take<ProtoAutoSuggestListResp>(data);
+    if (name == PACKAGE_BANNER_ADS) TakeAdvertisement(data);
   }
 
   void HandleEnd() override {
     if (!m_searchResponse.hasResponse()) return;
     m_searchResponse.mutableResponse()
-        .setRequestId(asked().getPoiSearch().getRequestId())
+        .setRequestId(Asked().getPoiSearch().getRequestId())
         .setSource(DataSource_Offboard);
     SuccessResponse(m_searchResponse);
   }
 
   template <typename Message>
-  void take(std::string_view data) {
+  void Take(std::string_view data) {
     Message message;
     if (!ParsePackage(data, message)) return;
     m_searchResponse.setStatus(message.status());
     if (!message.errormessage().empty()) m_searchResponse.setStatusString(message.errormessage());
     PoiSearchResponse found = m_searchResponse.mutableResponse();
-    if (message.status() == 0) convert(message, found);
+    if (message.status() == 0) Convert(message, found);
   }
 
   // Whatever became of it says nothing of the search.
-  void takeAdvertisement(std::string_view data) {
+  void TakeAdvertisement(std::string_view data) {
     ProtoBannerAdsResp message;
     if (!message.ParsePartialFromArray(data.data(), static_cast<int>(data.size())) ||
         message.status() != 0)
@@ -92,17 +92,17 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
         .setImageData(message.imgdata());
   }
 
-  static void convert(const ProtoPoiSearchResp& message, PoiSearchResponse& found) {
+  static void Convert(const ProtoPoiSearchResp& message, PoiSearchResponse& found) {
     found.setTotalAvailableResults(static_cast<int32_t>(message.totalcount()));
     appendPlaces(message, found);
   }
 
-  void convert(const ProtoOneBoxSearchResp& message, PoiSearchResponse& found) const {
+  void Convert(const ProtoOneBoxSearchResp& message, PoiSearchResponse& found) const {
     found.setTotalAvailableResults(Messages::idOfText(message.totalcount()));
     for (const auto& item : message.suggestionitem())
       found.addSuggestion()
           .setDisplayLabel(item.displaylabel())
-          .setSearchRequest(asked().getPoiSearch())
+          .setSearchRequest(Asked().getPoiSearch())
           .mutableSearchRequest()
           .setQueryString(item.querystr())
           .setFirstResultIndex(0)
@@ -116,7 +116,7 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
       found.setStatus(SearchStatus_NotExactMatch);
   }
 
-  static void convert(const ProtoValidateAirportResp& message, PoiSearchResponse& found) {
+  static void Convert(const ProtoValidateAirportResp& message, PoiSearchResponse& found) {
     for (const ProtoAirportStop& airport : message.airportstops()) {
       if (!airport.has_stop()) continue;
       ProtoStop stop = airport.stop();
@@ -126,7 +126,7 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
     }
   }
 
-  static void convert(const ProtoAutoSuggestListResp& message, PoiSearchResponse& found) {
+  static void Convert(const ProtoAutoSuggestListResp& message, PoiSearchResponse& found) {
     for (const ProtoSuggestItem& item : message.suggestitem())
       found.addSuggestion()
           .setDisplayLabel(item.showterm())
@@ -140,7 +140,7 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
 
   void HandleError(QzUrl::ErrorCode) override {
     FailureResponse(PoiSearchError()
-                        .setRequestId(asked().getPoiSearch().getRequestId())
+                        .setRequestId(Asked().getPoiSearch().getRequestId())
                         .setError(SearchError_Network));
   }
 
@@ -154,22 +154,22 @@ class AutocompleteAddressResp
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoValidateAddressResp& message) override {
-    if (message.status() != 0) return FailureResponse(errorOf(AutocompleteError_Failed));
+  void Answer(const ProtoValidateAddressResp& message) override {
+    if (message.status() != 0) return FailureResponse(ErrorOf(AutocompleteError_Failed));
     AutocompleteAddressResponse result;
-    result.setRequestId(asked().getReq().getRequestId())
-        .setPartialAddress(asked().getReq().getPartialAddress());
+    result.setRequestId(Asked().getReq().getRequestId())
+        .setPartialAddress(Asked().getReq().getPartialAddress());
     if (message.totalcount() == 0) result.setStatus(AutocompleteStatus_Success);
     for (const ProtoStop& stop : message.addresses()) result.addMatches().setPoi(placeOfStop(stop));
     SuccessResponse(result);
   }
 
   void HandleError(QzUrl::ErrorCode) override {
-    FailureResponse(errorOf(AutocompleteError_Network).setErrorString(""));
+    FailureResponse(ErrorOf(AutocompleteError_Network).setErrorString(""));
   }
 
-  AutocompleteAddressError errorOf(AutocompleteErrorCode code) const {
-    return AutocompleteAddressError().setRequestId(asked().getReq().getRequestId()).setError(code);
+  AutocompleteAddressError ErrorOf(AutocompleteErrorCode code) const {
+    return AutocompleteAddressError().setRequestId(Asked().getReq().getRequestId()).setError(code);
   }
 };
 
@@ -179,19 +179,19 @@ class RgcResp : public MessageResponse<Internal::ReverseGeocodeRequest, ProtoRev
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoReverseGeocodingResp& message) override {
+  void Answer(const ProtoReverseGeocodingResp& message) override {
     if (message.status() != 0)
-      return FailureResponse(errorOf(SearchError_Failed).setErrorString(message.errormessage()));
+      return FailureResponse(ErrorOf(SearchError_Failed).setErrorString(message.errormessage()));
     ReverseGeocodeResponse result;
-    result.setRequestId(asked().getReq().getRequestId()).setStatus(SearchStatus_ExactMatch);
+    result.setRequestId(Asked().getReq().getRequestId()).setStatus(SearchStatus_ExactMatch);
     if (message.has_stop()) result.setPoi(placeOfStop(message.stop()));
     SuccessResponse(result);
   }
 
-  void HandleError(QzUrl::ErrorCode) override { FailureResponse(errorOf(SearchError_Network)); }
+  void HandleError(QzUrl::ErrorCode) override { FailureResponse(ErrorOf(SearchError_Network)); }
 
-  ReverseGeocodeError errorOf(SearchErrorCode code) const {
-    return ReverseGeocodeError().setRequestId(asked().getReq().getRequestId()).setError(code);
+  ReverseGeocodeError ErrorOf(SearchErrorCode code) const {
+    return ReverseGeocodeError().setRequestId(Asked().getReq().getRequestId()).setError(code);
   }
 };
 

@@ -46,7 +46,7 @@ class GetTrafficSummaryResp
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoTrafficSummaryResp& reply) override {
+  void Answer(const ProtoTrafficSummaryResp& reply) override {
     GetTrafficSummaryResponse event;
     event.setStatus(reply.status()).setErrorMessage(reply.errormessage());
     const ProtoTrafficSummary& message = reply.trafficsummary();
@@ -70,9 +70,9 @@ class GetTrafficAlertsResp
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoTrafficAlertsMovingMapResp& message) override {
+  void Answer(const ProtoTrafficAlertsMovingMapResp& message) override {
     GetTrafficAlertsResponse event;
-    event.setRoutePathId(asked().getRoutePathId());
+    event.setRoutePathId(Asked().getRoutePathId());
     TO_EVENT_IF_PRESENT(Status, status);
     TO_EVENT_IF_PRESENT(ErrorMessage, errormessage);
     TO_EVENT_IF_PRESENT(TotalDelay, totaldelay);
@@ -95,13 +95,13 @@ class GetETAResp : public MessageResponse<GetEta, ProtoETAResp, ACTION_GET_ETA> 
  private:
   static constexpr Common::TaggedLog log{"GetETAResp"};
 
-  void answer(const ProtoETAResp& message) override {
+  void Answer(const ProtoETAResp& message) override {
     if (message.status() != 0)
-      return FailureResponse(error().setErrorString(message.errormessage()));
+      return FailureResponse(Error().setErrorString(message.errormessage()));
     log("HandleResponse Success");
     EtaResponse result;
     Public::EtaResponse times = result.mutableEtaResp();
-    times.setRequestId(asked().getRequestId())
+    times.setRequestId(Asked().getRequestId())
         .setStatus(Public::NAVIGATION_STATUS_CODE_SUCCESS)
         .setStatusString(message.errormessage());
     for (int i = 0; i < message.etaresults_size(); ++i) {
@@ -112,20 +112,20 @@ class GetETAResp : public MessageResponse<GetEta, ProtoETAResp, ACTION_GET_ETA> 
       time.setDistance(eta.distance())
           .setStaticEta(eta.staticeta())
           .setDynamicEta(eta.dynamiceta());
-      if (i < asked().navCount()) time.setEtaParameters(asked().getNav(i));
+      if (i < Asked().navCount()) time.setEtaParameters(Asked().getNav(i));
     }
     SuccessResponse(result);
   }
 
   void HandleError(QzUrl::ErrorCode) override {
     log("HandleError");
-    FailureResponse(error());
+    FailureResponse(Error());
   }
 
-  Public::EtaError error() const {
+  Public::EtaError Error() const {
     return Public::EtaError()
         .setError(Public::NAVIGATION_ERROR_CODE_FAILED)
-        .setRequestId(asked().getRequestId());
+        .setRequestId(Asked().getRequestId());
   }
 };
 
@@ -135,7 +135,7 @@ class GetMissingAudioResp
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoAudioResp& message) override {
+  void Answer(const ProtoAudioResp& message) override {
     GetMissingAudioResponse result;
     result.setStatus(message.status()).setStatusMessage(message.errormessage());
     if (message.status() == 0)
@@ -165,7 +165,7 @@ class GetBillBoardAdsResp
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoBillBoardAdsResp& message) override {
+  void Answer(const ProtoBillBoardAdsResp& message) override {
     if (message.status() != 0)
       return FailureResponse(Public::GetBillBoardAdsError()
                                  .setError(Public::BILL_BOARD_ADS_ERROR_CODE_SERVER_ERROR)
@@ -189,7 +189,7 @@ class CrashLogUploadResp
   using MessageResponse::MessageResponse;
 
  private:
-  void answer(const ProtoClientLoggingResp& message) override {
+  void Answer(const ProtoClientLoggingResp& message) override {
     CrashLogUploadResponse event;
     if (message.has_status())
       event.setStatus(message.status() == 0 ? CrashLogUploadStatus_Accepted

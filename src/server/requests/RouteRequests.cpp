@@ -115,26 +115,26 @@ ProtoETAReqItem etaItemOf(const NavigationParameters& trip) {
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<GetRoutePlan>& request) {
   const GetRoutePlan& event = request.event;
-  if (event.getNav().waypointsCount() == 0) return makeReplyHandler(request)->refuse();
+  if (event.getNav().waypointsCount() == 0) return makeReplyHandler(request)->Refuse();
   const Entry entry{m_routeRequests, event.getRequestId()};
   if (GetUrlByKey(Constants::ACTION_DECIMATED_MULTI_ROUTE_WITH_SEGMENT).empty())
-    send(request, Nav::GetDecimateMultiRoute, tripMessage<ProtoDecimatedMultiRouteReq>(event),
+    Send(request, Nav::GetDecimateMultiRoute, tripMessage<ProtoDecimatedMultiRouteReq>(event),
          positionsOfTrip(event), entry);
   else
-    send(request, Nav::GetDecimateMultiRouteWithSegment,
+    Send(request, Nav::GetDecimateMultiRouteWithSegment,
          tripMessage<ProtoDecimatedMultiRouteWithSegmentReq>(event), positionsOfTrip(event), entry);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<StartNavigation>& request) {
   const StartNavigation& event = request.event;
-  if (event.getNav().waypointsCount() == 0) return makeReplyHandler(request)->refuse();
+  if (event.getNav().waypointsCount() == 0) return makeReplyHandler(request)->Refuse();
   const Entry entry{m_routeRequests, event.getRequestId()};
   if (!event.getNav().getIsStaticNavigation())
-    return send(request, Nav::GetChunkedDynamicRoute, tripMessage<ProtoDynamicRouteReq>(event),
+    return Send(request, Nav::GetChunkedDynamicRoute, tripMessage<ProtoDynamicRouteReq>(event),
                 positionsOf(event), entry);
   auto message = tripMessage<ProtoStaticRouteReq>(event);
   *message.mutable_orig() = stopOfPlace(event.getNav().getWaypoints(0));
-  send(request, Nav::GetStaticRoute, message, nullptr, entry);
+  Send(request, Nav::GetStaticRoute, message, nullptr, entry);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<NavigateUsingRoute>& request) {
@@ -145,7 +145,7 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<NavigateUsingR
   const auto sendAs = [&](const auto& method, auto message) {
     *message.mutable_dest() = hasDestination ? destinationOf(trip) : ProtoStop();
     message.set_navsessionid(event.getNavSessionId());
-    send(request, method, message,
+    Send(request, method, message,
          hasDestination ? positionsOfTrip(event) : std::make_shared<ProtoGpsList>(),
          Entry{m_routeRequests, event.getRequestId()});
   };
@@ -169,12 +169,12 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<Reroute>& requ
   message.set_getspt(false);
   if (const auto trip = event.getNav(); trip.waypointsCount() > 0)
     *message.mutable_dest() = destinationOf(trip);
-  send(request, Nav::ChunkedCheckSelectedDeviation, message, positionsOf(event),
+  Send(request, Nav::ChunkedCheckSelectedDeviation, message, positionsOf(event),
        Entry{m_routeRequests, withoutId});
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<AvoidIncidentAhead>& request) {
-  send(request, Nav::GetTrafficAvoidIncidentsReroute,
+  Send(request, Nav::GetTrafficAvoidIncidentsReroute,
        dynamicReroute<ProtoTrafficAvoidIncidentsRerouteReq>(request.event),
        positionsOf(request.event), Entry{m_routeRequests, request.event.getRequestId()});
 }
@@ -187,27 +187,27 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<GetEdges>& req
   message.set_startsegmentid(event.getStartSegmentIndex());
   message.set_endsegmentid(event.getEndSegmentIndex());
   message.set_navsessionid(event.getNavSessionId());
-  send(request, Nav::GetExtraEdge, message, nullptr, Entry{m_routeRequests, withoutId});
+  Send(request, Nav::GetExtraEdge, message, nullptr, Entry{m_routeRequests, withoutId});
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<StaticMinimizeDelay>& request) {
-  send(request, Nav::GetTrafficStaticMinDelayDeciReroute,
+  Send(request, Nav::GetTrafficStaticMinDelayDeciReroute,
        staticReroute<ProtoTrafficStaticMinDelayRerouteReq>(request.event));
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<StaticAvoidSegment>& request) {
-  send(request, Nav::GetTrafficStaticAvoidSelectedSegDeciReroute,
+  Send(request, Nav::GetTrafficStaticAvoidSelectedSegDeciReroute,
        avoidingEdges(staticReroute<ProtoTrafficStaticAvoidSelectedSegRerouteReq>(request.event),
                      request.event));
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<DynamicMinimizeDelay>& request) {
-  send(request, Nav::GetTrafficMinDelayDeciReroute,
+  Send(request, Nav::GetTrafficMinDelayDeciReroute,
        dynamicReroute<ProtoTrafficMinDelayRerouteReq>(request.event), positionsOf(request.event));
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<DynamicAvoidSegment>& request) {
-  send(request, Nav::GetTrafficAvoidSelectedSegDeciReroute,
+  Send(request, Nav::GetTrafficAvoidSelectedSegDeciReroute,
        avoidingEdges(dynamicReroute<ProtoTrafficAvoidSelectedSegRerouteReq>(request.event),
                      request.event),
        positionsOf(request.event));
@@ -217,7 +217,7 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<GetEta>& reque
   ProtoETAReq message;
   for (const auto& trip : request.event.allNav())
     if (trip.waypointsCount() >= 2) *message.add_etareqitems() = etaItemOf(trip);
-  send(request, Nav::GetETA, message);
+  Send(request, Nav::GetETA, message);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
@@ -245,32 +245,32 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<Public::StopNa
 
 // Whatever kind of route request has that id.
 template <typename Cancel>
-void OffboardDataReformatter::cancelRouteRequest(const Cancel& event) {
+void OffboardDataReformatter::CancelRouteRequest(const Cancel& event) {
   if (event.getRequestId() == withoutId) return;
   log("Receive " + event.getClassName());
-  cancel({m_routeRequests, event.getRequestId()});
+  CancelIn({m_routeRequests, event.getRequestId()});
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelRoutePlanRequest>& request) {
-  cancelRouteRequest(request.event);
+  CancelRouteRequest(request.event);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelStartNavigationRequest>& request) {
-  cancelRouteRequest(request.event);
+  CancelRouteRequest(request.event);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelNavigateUsingRouteRequest>& request) {
-  cancelRouteRequest(request.event);
+  CancelRouteRequest(request.event);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelAvoidIncidentAheadRequest>& request) {
   const int32_t id = request.event.getRequestId();
   if (id == withoutId) return log("Receive CancelAvoidIncidentAheadRequest without request id!");
-  const bool found = cancel({m_routeRequests, id});
+  const bool found = CancelIn({m_routeRequests, id});
   log("Receive CancelAvoidIncidentAheadRequest. Id " + std::to_string(id) +
       (found ? " found and cancel" : " not found"));
 }

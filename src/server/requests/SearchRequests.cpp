@@ -163,19 +163,19 @@ ProtoValidateAddressReq addressSearch(const Public::AutocompleteAddressRequest& 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<SearchPoi>& request) {
   const PoiSearchRequest search = request.event.getPoiSearch();
   if (!search.hasRequestId()) return;
-  if (!search.hasSearchType()) return makeReplyHandler(request)->refuse();
+  if (!search.hasSearchType()) return makeReplyHandler(request)->Refuse();
   const Entry entry{m_searchRequests, search.getRequestId()};
   switch (search.getSearchType()) {
     case Public::SearchType_OneBox:
-      return send(request, Poi::OneBoxSearch, oneBoxSearch(request.event), nullptr, entry);
+      return Send(request, Poi::OneBoxSearch, oneBoxSearch(request.event), nullptr, entry);
     case Public::SearchType_Poi:
-      return send(request, Poi::SearchPOI, poiSearch(request.event), nullptr, entry);
+      return Send(request, Poi::SearchPOI, poiSearch(request.event), nullptr, entry);
     case Public::SearchType_Airport:
-      return send(request, Poi::ValidateAirport, airportSearch(search), nullptr, entry);
+      return Send(request, Poi::ValidateAirport, airportSearch(search), nullptr, entry);
     case Public::SearchType_Suggestion:
       if (search.getQueryString().size() < shortestSuggestionQuery)
         return request.succeed(noSuggestions(search));
-      return send(request, Proxies::CommonProxy::GetAutoSuggestList, suggestionSearch(search),
+      return Send(request, Proxies::CommonProxy::GetAutoSuggestList, suggestionSearch(search),
                   nullptr, entry);
   }
 }
@@ -183,7 +183,7 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<SearchPoi>& re
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Internal::AutocompleteAddress>& request) {
   if (!request.event.hasReq()) return;
-  send(request, Poi::ValidateAddress, addressSearch(request.event.getReq()), nullptr,
+  Send(request, Poi::ValidateAddress, addressSearch(request.event.getReq()), nullptr,
        Entry{m_searchRequests, request.event.getReq().getRequestId()});
 }
 
@@ -193,13 +193,13 @@ void OffboardDataReformatter::SendRequestToOffboard(
   ProtoReverseGeocodingReq message;
   message.set_latitude(latitudeOf(request.event.getReq().getLoc()));
   message.set_longitude(longitudeOf(request.event.getReq().getLoc()));
-  send(request, Proxies::NavServiceProxy::ReverseGeocoding, message);
+  Send(request, Proxies::NavServiceProxy::ReverseGeocoding, message);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelPoiSearchRequest>& request) {
   log("Receive cancel poi search request");
-  cancel({m_searchRequests, request.event.getRequestId()});
+  CancelIn({m_searchRequests, request.event.getRequestId()});
 }
 
 }  // namespace Qz::Offboard

@@ -36,11 +36,11 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<GetTrafficAler
   auto message = trafficMessage<ProtoTrafficAlertsMovingMapReq>(event);
   TO_MESSAGE_IF_PRESENT(ShowTrafficCamera, showtrafficcamera);
   TO_MESSAGE_IF_PRESENT(ShowSpeedTrap, showspeedtrap);
-  send(request, NavServiceProxy::GetTrafficAlertsMovingMap, message);
+  Send(request, NavServiceProxy::GetTrafficAlertsMovingMap, message);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<GetTrafficSummary>& request) {
-  send(request, NavServiceProxy::GetTrafficSummary,
+  Send(request, NavServiceProxy::GetTrafficSummary,
        trafficMessage<ProtoTrafficSummaryReq>(request.event));
 }
 
@@ -51,7 +51,7 @@ void OffboardDataReformatter::SendRequestToOffboard(
   if (event.hasRouteName()) message.set_routeid(Messages::idOfText(event.getRouteName()));
   TO_MESSAGE_IF_PRESENT(NavSessionId, navsessionid);
   for (const auto& location : event.allRouteLocation()) placeAt(*message.add_points(), location);
-  send(request, PoiServiceProxy::GetBillBoardAds, message, positionsOf(event));
+  Send(request, PoiServiceProxy::GetBillBoardAds, message, positionsOf(event));
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<GetMissingAudio>& request) {
@@ -61,7 +61,7 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<GetMissingAudi
     wanted.set_type(0);
     wanted.set_id(clip.getAudioId());
   }
-  send(request, ResourceProxy::GetMissingAudio, message);
+  Send(request, ResourceProxy::GetMissingAudio, message);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<CrashLogUploadRequest>& request) {
@@ -71,7 +71,7 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<CrashLogUpload
   file.set_filepostfix(request.event.getFilePostfix());
   file.set_sendtime(request.event.getSendTime());
   file.set_logdata(request.event.getLogData());
-  send(request, ResourceProxy::ClientLogging, message);
+  Send(request, ResourceProxy::ClientLogging, message);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<GetTrackingPolicies>& request) {
@@ -102,7 +102,7 @@ RequestPtr OffboardDataReformatter::SendTrafficTileRequest(const CServerRequest:
   log("SendTrafficTileRequest() ," + Url::urlForLog(url));
   if (url.empty()) return nullptr;
   {
-    const std::lock_guard guard(stateLock_);
+    const std::lock_guard guard(m_stateLock);
     if (m_userProfile) NavServiceProxy::GetInstance()->SetUserProfile(m_userProfile);
   }
   return NavServiceProxy::GetTrafficTile(url, message, std::move(handler));

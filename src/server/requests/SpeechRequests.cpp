@@ -29,25 +29,25 @@ Proxies::GpsListPtr standingAt(const Public::Location& location) {
 
 }  // namespace
 
-ReplyHandlerPtr OffboardDataReformatter::exchangeDsrResponse(ReplyHandlerPtr next) {
-  const std::lock_guard guard(stateLock_);
+ReplyHandlerPtr OffboardDataReformatter::ExchangeDsrResponse(ReplyHandlerPtr next) {
+  const std::lock_guard guard(m_stateLock);
   return std::exchange(m_dsrResponse, std::move(next));
 }
 
 // The handler goes last: a new start that finds none must find the upload gone too.
 void OffboardDataReformatter::ClearDsrConnect() {
   m_offboardRequest.CancelDsrRequest();
-  exchangeDsrResponse(nullptr);
+  ExchangeDsrResponse(nullptr);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<DsrInitializeRecognitionEngine>& request) {
   logSpeech("OffboardDataReformatter :: initialize recognition engine");
   // Once the former is cancelled, no callback of it can clear the new one.
-  if (const auto former = exchangeDsrResponse(nullptr)) former->Cancel();
+  if (const auto former = ExchangeDsrResponse(nullptr)) former->Cancel();
   const ReplyHandlerPtr handler = makeReplyHandler(request);
-  exchangeDsrResponse(handler);
-  m_offboardRequest.startDsrRequest(GetUrlByKey(Constants::SERVICE_DSR), Convert(request.event),
+  ExchangeDsrResponse(handler);
+  m_offboardRequest.StartDsrRequest(GetUrlByKey(Constants::SERVICE_DSR), Convert(request.event),
                                     standingAt(request.event.getLocation()), handler);
 }
 
@@ -55,21 +55,21 @@ void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Internal::AddEncodedAudio>& request) {
   if (request.event.getAudioData().empty())
     return logSpeech("OffboardDataReformatter :: something wrong and try to send empty audio data");
-  m_offboardRequest.sendDsrAudio(request.event.getAudioData());
+  m_offboardRequest.SendDsrAudio(request.event.getAudioData());
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<Internal::EndOfSpeech>&) {
   logSpeech("OffboardDataReformatter :: end audio signal");
-  m_offboardRequest.sendDsrEndOfAudio();
+  m_offboardRequest.SendDsrEndOfAudio();
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<Public::DsrCancelRequest>&) {
   logSpeech("OffboardDataReformatter :: cancel request signal");
-  const ReplyHandlerPtr handler = exchangeDsrResponse(nullptr);
+  const ReplyHandlerPtr handler = ExchangeDsrResponse(nullptr);
   if (!handler) return;
   handler->Cancel();
   logSpeech("OffboardDataReformatter :: cancel request signal sent");
-  m_offboardRequest.sendDsrCancel();
+  m_offboardRequest.SendDsrCancel();
 }
 
 }  // namespace Qz::Offboard

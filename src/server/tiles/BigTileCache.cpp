@@ -43,7 +43,7 @@ void BigTileCache::RemoveBigTile(int64_t id) {
     log.info("RemoveBigTile: bigTileId = " + to_string(id));
 }
 
-bool BigTileCache::apply(const std::string& configuration) {
+bool BigTileCache::Apply(const std::string& configuration) {
   com::quilfex::framework::protocol::ProtoBigTileConfigResp message;
   std::map<int32_t, int32_t> powers;
   std::string text = "SetBigTileConfig:";
@@ -62,7 +62,7 @@ bool BigTileCache::apply(const std::string& configuration) {
 }
 
 bool BigTileCache::UpdateBigTileConfig(const std::string& bytes) {
-  if (!apply(bytes)) return false;
+  if (!Apply(bytes)) return false;
   Util::ReplaceFileAtPath(configurationPath(), bytes);
   return true;
 }
@@ -70,7 +70,7 @@ bool BigTileCache::UpdateBigTileConfig(const std::string& bytes) {
 bool BigTileCache::IsConfigAvailable() {
   if (!m_powerByLevel.empty()) return true;
   const std::string stored = Util::ReadFileFromPath(configurationPath());
-  return !stored.empty() && apply(stored);
+  return !stored.empty() && Apply(stored);
 }
 
 int BigTileCache::GetLayerByZoom(int zoom) const {

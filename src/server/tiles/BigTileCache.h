@@ -21,8 +21,8 @@ class BigTileCache {
   Bytes GetBigTile(int64_t id);
   void SetBigTile(int64_t id, Bytes bytes);
   void RemoveBigTile(int64_t id);
-  void clear() { m_tiles.clear(); }
-  void setLimit(size_t count) { m_limit = count; }
+  void Clear() { m_tiles.clear(); }
+  void SetLimit(size_t count) { m_limit = count; }
 
   // Takes a configuration from the server and keeps it in its file. False, and all as it was, when
   // the bytes are none.
@@ -36,7 +36,7 @@ class BigTileCache {
  private:
   static constexpr Common::TaggedLog log{"BigTileCache"};
 
-  bool apply(const std::string& configuration);
+  bool Apply(const std::string& configuration);
 
   std::vector<std::pair<int64_t, Bytes>> m_tiles;  // the least recently used first
   size_t m_limit = 50;

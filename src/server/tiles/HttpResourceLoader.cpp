@@ -129,7 +129,7 @@ HttpResourceLoader::Body HttpResourceLoader::GetFromCache(const RequestPtr& requ
   return std::string(reinterpret_cast<const char*>(found.data.get()), found.size);
 }
 
-bool HttpResourceLoader::setTransfer(const RequestPtr& request, std::shared_ptr<QzUrl> transfer) {
+bool HttpResourceLoader::SetTransfer(const RequestPtr& request, std::shared_ptr<QzUrl> transfer) {
   const std::lock_guard guard(m_mutex);
   const auto running = m_running.find(request);
   if (running == m_running.end()) return false;
@@ -145,10 +145,10 @@ HttpResourceLoader::Body HttpResourceLoader::GetFromServer(const RequestPtr& req
     std::vector<std::string> headers;
     long status = 0;
     auto transfer = QzUrlPool::GetInstance()->Get(request->m_url);
-    if (setTransfer(request, transfer) &&
+    if (SetTransfer(request, transfer) &&
         transfer->Get(request->m_url, body, headers, ifModifiedSince) == QzUrl::OK)
       transfer->ResponseCode(status);
-    const bool isWanted = setTransfer(request, nullptr);  // before another can take it
+    const bool isWanted = SetTransfer(request, nullptr);  // before another can take it
     QzUrlPool::GetInstance()->Release(transfer);
 
     if (status >= 200 && status < 300) {

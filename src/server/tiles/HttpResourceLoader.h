@@ -57,7 +57,7 @@ class HttpResourceLoader : public std::enable_shared_from_this<HttpResourceLoade
   Body GetFromCache(const RequestPtr& request, const Cache& cache);
   Body GetFromServer(const RequestPtr& request, const Cache& cache, long ifModifiedSince);
   // Names the transfer that Cancel must end; false when the request is cancelled already.
-  bool setTransfer(const RequestPtr& request, std::shared_ptr<QzUrl> transfer);
+  bool SetTransfer(const RequestPtr& request, std::shared_ptr<QzUrl> transfer);
 
   const std::shared_ptr<Foundation::TaskManager> m_taskManager;
   std::mutex m_mutex;  // guards all that follows

@@ -69,7 +69,7 @@ void failTiles(const GetMapTile& tiles, const OnErr<GetMapTile>& onErr) {
 
 }  // namespace
 
-void OffboardMapProxy::Client::fail() const { failTiles({{tileId}, zoom}, request->onErr); }
+void OffboardMapProxy::Client::Fail() const { failTiles({{tileId}, zoom}, request->onErr); }
 
 bool OffboardMapProxy::Client::DecodeVectorMapTile(const std::string& bigTile) const {
   const auto bytes = cutTile(bigTile, columnOf(tileId), rowOf(tileId));
@@ -79,7 +79,7 @@ bool OffboardMapProxy::Client::DecodeVectorMapTile(const std::string& bigTile) c
       tile->IsInitialized())
     request->succeed({zoom, {{tileId, std::move(tile), ""}}});
   else
-    fail();
+    Fail();
   return true;
 }
 
@@ -104,17 +104,17 @@ void OffboardMapProxy::SetBaseURL(const std::string& url) {
   if (!m_loader || url.empty() || url == m_baseUrl) return;
   m_baseUrl = url;
   RequestBigTileConfig();
-  m_bigTileCache.clear();
+  m_bigTileCache.Clear();
 }
 
 void OffboardMapProxy::SetCacheSize(int count) {
   const std::lock_guard guard(m_mutex);
-  if (count > 0) m_bigTileCache.setLimit(static_cast<size_t>(count));
+  if (count > 0) m_bigTileCache.SetLimit(static_cast<size_t>(count));
 }
 
 void OffboardMapProxy::FreeMemory() {
   const std::lock_guard guard(m_mutex);
-  m_bigTileCache.clear();
+  m_bigTileCache.Clear();
 }
 
 void OffboardMapProxy::RequestBigTileConfig() {
@@ -135,7 +135,7 @@ void OffboardMapProxy::NotifyBigTileConfig(const std::string& baseUrl, bool read
   std::unique_lock guard(m_mutex);
   if (baseUrl != m_baseUrl) return;  // the new server's is on its way
   m_configRequested = ready && m_bigTileCache.UpdateBigTileConfig(data);
-  const std::vector<Client> clients = std::exchange(waitingForConfig_, {});
+  const std::vector<Client> clients = std::exchange(m_waitingForConfig, {});
   guard.unlock();
   for (const Client& client : clients) HandleMapTileRequest(client);
 }
@@ -150,7 +150,7 @@ void OffboardMapProxy::SendMapRequest(const GetMapTile& request, OnOk<GetMapTile
   const bool hasConfig = hasServer && m_bigTileCache.IsConfigAvailable();
   if (!hasConfig && m_configRequested) {
     for (const int64_t id : request.tileIds)
-      waitingForConfig_.push_back({id, request.zoom, shared});
+      m_waitingForConfig.push_back({id, request.zoom, shared});
     return;
   }
   if (hasServer && !m_configRequested) RequestBigTileConfig();
@@ -175,7 +175,7 @@ void OffboardMapProxy::HandleMapTileRequest(const Client& client) {
   const int64_t bigTileId = MappingToBigTileId(client.tileId, client.zoom);
   if (bigTileId < 0) {
     guard.unlock();
-    return client.fail();
+    return client.Fail();
   }
   if (const auto bigTile = m_bigTileCache.GetBigTile(bigTileId)) {
     guard.unlock();
@@ -183,13 +183,13 @@ void OffboardMapProxy::HandleMapTileRequest(const Client& client) {
     guard.lock();
     m_bigTileCache.RemoveBigTile(bigTileId);  // the server may have a better one by now
   }
-  waitForBigTile(bigTileId, client);
+  WaitForBigTile(bigTileId, client);
 }
 
-void OffboardMapProxy::waitForBigTile(int64_t bigTileId, const Client& client) {
+void OffboardMapProxy::WaitForBigTile(int64_t bigTileId, const Client& client) {
   PendingBigTile& pending = m_pendingBigTiles[bigTileId];
   if (std::ranges::none_of(pending.clients, [&](const Client& other) {
-        return other.is(client.tileId, client.zoom);
+        return other.Is(client.tileId, client.zoom);
       }))
     pending.clients.push_back(client);
   if (!pending.request)
@@ -228,7 +228,7 @@ void OffboardMapProxy::NotifyBigTile(bool valid, int64_t bigTileId, const std::s
     guard.lock();
     m_bigTileCache.RemoveBigTile(bigTileId);
     guard.unlock();
-    client.fail();
+    client.Fail();
   }
 }
 
@@ -238,7 +238,7 @@ void OffboardMapProxy::CancelMapRequest(const Internal::CancelMapTile& cancel) {
     return client.zoom == cancel.zoom && std::ranges::count(cancel.tileIds, client.tileId) > 0;
   };
   const std::lock_guard guard(m_mutex);
-  std::erase_if(waitingForConfig_, isCancelled);
+  std::erase_if(m_waitingForConfig, isCancelled);
   for (auto& [id, pending] : m_pendingBigTiles) {
     std::erase_if(pending.clients, isCancelled);
     if (pending.clients.empty()) m_loader->Cancel(pending.request);

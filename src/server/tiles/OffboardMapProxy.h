@@ -52,8 +52,8 @@ class OffboardMapProxy {
     int zoom;
     std::shared_ptr<const TileRequest> request;
 
-    bool is(int64_t id, int level) const { return tileId == id && zoom == level; }
-    void fail() const;
+    bool Is(int64_t id, int level) const { return tileId == id && zoom == level; }
+    void Fail() const;
     // False, and no answer, when the big tile cannot serve it.
     bool DecodeVectorMapTile(const std::string& bigTile) const;
   };
@@ -71,7 +71,7 @@ class OffboardMapProxy {
   // These need m_mutex.
   void RequestBigTileConfig();
   int64_t MappingToBigTileId(int64_t tileId, int zoom) const;  // -1 when there is none
-  void waitForBigTile(int64_t bigTileId, const Client& client);
+  void WaitForBigTile(int64_t bigTileId, const Client& client);
   HttpResourceLoader::RequestPtr RequestBigTile(int64_t bigTileId);
 
   std::mutex m_mutex;  // guards all that follows; taken before the loader's
@@ -80,7 +80,7 @@ class OffboardMapProxy {
   BigTileCache m_bigTileCache;
   std::string m_baseUrl;
   bool m_configRequested = false;  // and not known to have failed
-  std::vector<Client> waitingForConfig_;
+  std::vector<Client> m_waitingForConfig;
   std::map<int64_t, PendingBigTile> m_pendingBigTiles;
 };
 

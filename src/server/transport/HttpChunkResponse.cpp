@@ -10,29 +10,29 @@ bool isHtml(const std::vector<std::string>& headers) {
 }
 
 unsigned HttpChunkResponse::ReadData(char* data, unsigned size) {
-  if (state_ == State::BeforeBody) {
+  if (m_state == State::BeforeBody) {
     const bool chunked = Url::headerContains(m_headers, "transfer-encoding", "chunk");
-    state_ = chunked && !isHtml(m_headers) ? State::InUnits : State::Gathering;
+    m_state = chunked && !isHtml(m_headers) ? State::InUnits : State::Gathering;
   }
-  if (state_ == State::Ended) return size;
+  if (m_state == State::Ended) return size;
   m_buffer.append(data, size);
-  return state_ == State::Gathering || handOnWholeUnits() ? size : 0;
+  return m_state == State::Gathering || HandOnWholeUnits() ? size : 0;
 }
 
-bool HttpChunkResponse::handOnWholeUnits() {
+bool HttpChunkResponse::HandOnWholeUnits() {
   constexpr size_t word = QzUtil::wordSize;
   constexpr size_t usualDelivery = 16 << 10;
   std::string_view rest = m_buffer;
   while (rest.size() >= word) {
     const size_t length = QzUtil::readInt(rest, 0);
     if (length == 0) {
-      state_ = State::Ended;
-      onEnd_();
+      m_state = State::Ended;
+      m_onEnd();
       return true;
     }
     if (length < word || length > largestUnit) return false;
     if (length > rest.size() - word) break;
-    if (!onUnit_(rest.substr(2 * word, length - word))) return false;
+    if (!m_onUnit(rest.substr(2 * word, length - word))) return false;
     rest.remove_prefix(word + length);
   }
   m_buffer.erase(0, m_buffer.size() - rest.size());

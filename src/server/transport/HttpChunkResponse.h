@@ -20,24 +20,24 @@ class HttpChunkResponse : public ReadHttpChunkListener {
   using OnUnit = std::function<bool(std::string_view packages)>;
 
   HttpChunkResponse(OnUnit onUnit, std::function<void()> onEnd)
-      : onUnit_(std::move(onUnit)), onEnd_(std::move(onEnd)) {}
+      : m_onUnit(std::move(onUnit)), m_onEnd(std::move(onEnd)) {}
 
   unsigned ReadData(char* data, unsigned size) override;
 
-  bool hasUnits() const { return state_ == State::InUnits || state_ == State::Ended; }
+  bool HasUnits() const { return m_state == State::InUnits || m_state == State::Ended; }
   // Of a reply without units.
-  std::string_view wholeBody() const { return m_buffer; }
+  std::string_view WholeBody() const { return m_buffer; }
 
   std::vector<std::string> m_headers;  // for the transfer to fill
 
  private:
   enum class State { BeforeBody, Gathering, InUnits, Ended };
 
-  bool handOnWholeUnits();
+  bool HandOnWholeUnits();
 
-  const OnUnit onUnit_;
-  const std::function<void()> onEnd_;
-  State state_ = State::BeforeBody;
+  const OnUnit m_onUnit;
+  const std::function<void()> m_onEnd;
+  State m_state = State::BeforeBody;
   std::string m_buffer;
 };
 

@@ -29,16 +29,16 @@ std::shared_ptr<NetworkManager> NetworkManager::GetInstance() {
   return *instance;
 }
 
-void NetworkManager::schedule(const Proxies::CServerRequest& request, std::function<void()> task) {
-  requestPool_.schedule({static_cast<uint32_t>(request.m_requestPriority), std::move(task)});
+void NetworkManager::Schedule(const Proxies::CServerRequest& request, std::function<void()> task) {
+  m_requestPool.schedule({static_cast<uint32_t>(request.m_requestPriority), std::move(task)});
 }
 
 void NetworkManager::SendRequset(const RequestPtr& request, bool isGet) {
-  if (request) attempt(std::make_shared<RunObject>(request), isGet);
+  if (request) Attempt(std::make_shared<RunObject>(request), isGet);
 }
 
-void NetworkManager::attempt(const std::shared_ptr<RunObject>& run, bool isGet) {
-  schedule(run->request(), [this, run, isGet] {
+void NetworkManager::Attempt(const std::shared_ptr<RunObject>& run, bool isGet) {
+  Schedule(run->Request(), [this, run, isGet] {
     const QzUrl::ErrorCode code = isGet ? run->RunGet() : run->Run();
     if (code != QzUrl::OK) retry(run, code, isGet);
   });
@@ -47,19 +47,20 @@ void NetworkManager::attempt(const std::shared_ptr<RunObject>& run, bool isGet) 
 // The pause holds its worker, which spares a server that is in trouble.
 void NetworkManager::retry(const std::shared_ptr<RunObject>& run, QzUrl::ErrorCode code,
                            bool isGet) {
-  Proxies::CServerRequest& request = run->request();
+  Proxies::CServerRequest& request = run->Request();
   if (request.m_bCancel) return;
   if (request.m_retryCount <= 0 || request.m_url.empty()) return run->NetworkError(code);
-  std::this_thread::sleep_for(retryPause_.load());
+  std::this_thread::sleep_for(m_retryPause.load());
   --request.m_retryCount;
-  attempt(run, isGet);
+  Attempt(run, isGet);
 }
 
 void NetworkManager::SendChunkData(const RequestPtr& request, const std::vector<char>& chunk) {
   if (!request || !request->upload || !request->upload->AddChunkData(chunk)) return;
-  schedule(*request, [this, request] {
+  Schedule(*request, [this, request] {
     RunObject run(request);
-    if (const auto code = run.HttpChunkRun(uploadLimit_); code != QzUrl::OK) run.NetworkError(code);
+    if (const auto code = run.HttpChunkRun(m_uploadLimit); code != QzUrl::OK)
+      run.NetworkError(code);
   });
 }
 
@@ -70,7 +71,7 @@ void NetworkManager::SetLastChunkFlag(const RequestPtr& request) {
 void NetworkManager::Cancel(const RequestPtr& request) {
   if (!request) return;
   request->m_bCancel = true;
-  if (request->upload) request->upload->close();
+  if (request->upload) request->upload->Close();
 }
 
 bool NetworkManager::TestNetwork() { return probe(reachabilityProbeSetting) > 0; }
@@ -85,12 +86,12 @@ double NetworkManager::TestNetworkSpeed() {
 }
 
 void NetworkManager::SetHttpProxy(Proxies::CServerProxySetting setting) {
-  const std::lock_guard guard(lock_);
+  const std::lock_guard guard(m_lock);
   m_proxySetting = std::make_shared<const Proxies::CServerProxySetting>(std::move(setting));
 }
 
 std::shared_ptr<const Proxies::CServerProxySetting> NetworkManager::GetHttpProxy() const {
-  const std::lock_guard guard(lock_);
+  const std::lock_guard guard(m_lock);
   return m_proxySetting;
 }
 

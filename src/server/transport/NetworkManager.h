@@ -47,9 +47,9 @@ class NetworkManager {
   // last chunk is broken off.
   void Cancel(const Proxies::RequestPtr& request);
   // Drops all that wait, without a word to their handlers.
-  void Cancel() { requestPool_.clear(); }
+  void Cancel() { m_requestPool.clear(); }
   // The same, and for good. It does not wait for the transfers that run.
-  void Shutdown() { requestPool_.shutdown(); }
+  void Shutdown() { m_requestPool.shutdown(); }
 
   // Both download on the calling thread. The speed is in bytes a second, -1 when nothing came.
   bool TestNetwork();
@@ -59,23 +59,23 @@ class NetworkManager {
   void SetHttpProxy(Proxies::CServerProxySetting setting);
   std::shared_ptr<const Proxies::CServerProxySetting> GetHttpProxy() const;
 
-  void setRetryPause(std::chrono::milliseconds pause) { retryPause_ = pause; }
-  void setUploadLimit(std::chrono::milliseconds limit) { uploadLimit_ = limit; }
+  void SetRetryPause(std::chrono::milliseconds pause) { m_retryPause = pause; }
+  void SetUploadLimit(std::chrono::milliseconds limit) { m_uploadLimit = limit; }
 
  private:
   NetworkManager() = default;
 
-  void schedule(const Proxies::CServerRequest& request, std::function<void()> task);
-  void attempt(const std::shared_ptr<RunObject>& run, bool isGet);
+  void Schedule(const Proxies::CServerRequest& request, std::function<void()> task);
+  void Attempt(const std::shared_ptr<RunObject>& run, bool isGet);
   void retry(const std::shared_ptr<RunObject>& run, QzUrl::ErrorCode code, bool isGet);
 
-  std::atomic<std::chrono::milliseconds> retryPause_{std::chrono::seconds(2)};
-  std::atomic<std::chrono::milliseconds> uploadLimit_{std::chrono::seconds(120)};
-  mutable std::mutex lock_;
-  std::shared_ptr<const Proxies::CServerProxySetting> m_proxySetting;  // guarded by lock_
+  std::atomic<std::chrono::milliseconds> m_retryPause{std::chrono::seconds(2)};
+  std::atomic<std::chrono::milliseconds> m_uploadLimit{std::chrono::seconds(120)};
+  mutable std::mutex m_lock;
+  std::shared_ptr<const Proxies::CServerProxySetting> m_proxySetting;  // guarded by m_lock
   threadpool::thread_pool<threadpool::prio_task_func, threadpool::prio_scheduler,
                           threadpool::static_size, threadpool::immediately>
-      requestPool_{3};
+      m_requestPool{3};
 };
 
 }  // namespace Qz::Network

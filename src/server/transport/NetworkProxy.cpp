@@ -9,17 +9,17 @@ namespace Qz::Proxies {
 using Network::NetworkManager;
 
 void NetworkProxy::SetUserProfile(ProfilePtr profile) {
-  const std::lock_guard guard(lock_);
+  const std::lock_guard guard(m_lock);
   m_userProfile = std::move(profile);
 }
 
 void NetworkProxy::SetGpsList(GpsListPtr gpsList) {
-  const std::lock_guard guard(lock_);
+  const std::lock_guard guard(m_lock);
   m_gpsList = std::move(gpsList);
 }
 
 void NetworkProxy::AppendCommonRequest(CServerRequest& request) const {
-  const std::lock_guard guard(lock_);
+  const std::lock_guard guard(m_lock);
   request.sharedUserProfile = m_userProfile;
   request.sharedGpsList = m_gpsList;
 }

@@ -47,7 +47,7 @@ class NetworkProxy {
   void AppendCommonRequest(CServerRequest& request) const;
 
  private:
-  mutable std::mutex lock_;  // guards both
+  mutable std::mutex m_lock;  // guards both
   ProfilePtr m_userProfile;
   GpsListPtr m_gpsList;
 };

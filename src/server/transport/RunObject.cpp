@@ -15,9 +15,9 @@ QzUrl::ErrorCode withPooledUrl(const Proxies::CServerRequest& request, Transfer 
   if (address.empty()) return QzUrl::UNSPECIFIED;  // says nothing about the network: not recorded
   auto url = QzUrlPool::GetInstance()->Get(address);
   // An upload ends by its body, whose last words may be those of the cancellation.
-  url->cancelOn(request.upload ? nullptr : &request.m_bCancel);
+  url->CancelOn(request.upload ? nullptr : &request.m_bCancel);
   const QzUrl::ErrorCode code = transfer(*url);
-  url->cancelOn(nullptr);
+  url->CancelOn(nullptr);
   QzUrlPool::GetInstance()->Release(url);
   return code;
 }
@@ -48,7 +48,7 @@ std::string RunObject::BuildUDPRequest(const Proxies::CServerRequest& request) {
 QzUrl::ErrorCode RunObject::Run() {
   if (request_->m_bCancel) return QzUrl::OK;
   BuildRequest();
-  if (request_->m_bChunkResponse) return runStreamed();
+  if (request_->m_bChunkResponse) return RunStreamed();
   std::vector<char> reply;
   std::vector<std::string> headers;
   const auto code = withPooledUrl(
@@ -61,7 +61,7 @@ QzUrl::ErrorCode RunObject::Run() {
   return QzUrl::OK;
 }
 
-QzUrl::ErrorCode RunObject::runStreamed() {
+QzUrl::ErrorCode RunObject::RunStreamed() {
   toSkip_ = handedOn_;
   bool damaged = false;
   const auto chunkEnd = [this] {
@@ -70,7 +70,7 @@ QzUrl::ErrorCode RunObject::runStreamed() {
   };
   HttpChunkResponse reply(
       [&](std::string_view packages) {
-        damaged = !handOnPackages(packages);
+        damaged = !HandOnPackages(packages);
         return !damaged;
       },
       chunkEnd);
@@ -79,12 +79,12 @@ QzUrl::ErrorCode RunObject::runStreamed() {
   });
   if (code != QzUrl::OK && !damaged) return code;
   if (damaged || isHtml(reply.m_headers) ||
-      (!reply.hasUnits() && !handOnPackages(reply.wholeBody()))) {
+      (!reply.HasUnits() && !HandOnPackages(reply.WholeBody()))) {
     NetworkError(QzUrl::HTTP_ERROR);
     return QzUrl::OK;
   }
-  if (!reply.hasUnits()) chunkEnd();
-  finish();
+  if (!reply.HasUnits()) chunkEnd();
+  Finish();
   return QzUrl::OK;
 }
 
@@ -96,33 +96,33 @@ QzUrl::ErrorCode RunObject::RunGet() {
       *request_, [&](QzUrl& url) { return url.Get(request_->m_url, reply, headers, 0); });
   if (code != QzUrl::OK) return code;
   const auto& packages = request_->m_packageList;
-  handOn({packages.empty() ? "undefined" : packages[0].m_packageName.c_str(), viewOf(reply)});
-  finish();
+  HandOn({packages.empty() ? "undefined" : packages[0].m_packageName.c_str(), viewOf(reply)});
+  Finish();
   return QzUrl::OK;
 }
 
 QzUrl::ErrorCode RunObject::HttpChunkRun(std::chrono::milliseconds limit) {
   if (request_->m_bCancel) return QzUrl::OK;
   WriteHttpChunk& body = *request_->upload;
-  body.startClock(limit);
+  body.StartClock(limit);
   std::vector<char> reply;
   std::vector<std::string> headers;
   const auto code = withPooledUrl(
       *request_, [&](QzUrl& url) { return url.Post(request_->m_url, body, reply, headers); });
-  body.close();
+  body.Close();
   if (code == QzUrl::OK) NetworkRequestFinished(viewOf(reply));
   return code;
 }
 
-bool RunObject::handOnPackages(std::string_view bytes) {
+bool RunObject::HandOnPackages(std::string_view bytes) {
   if (request_->m_bCancel) return true;
   const auto packages = Proxies::ParseResponse(bytes);
   if (!packages) return false;
-  for (const auto& package : *packages) handOn(package);
+  for (const auto& package : *packages) HandOn(package);
   return true;
 }
 
-void RunObject::handOn(const Proxies::PackageView& package) {
+void RunObject::HandOn(const Proxies::PackageView& package) {
   if (const auto known = toSkip_.find(package.name); known != toSkip_.end()) {
     toSkip_.erase(known);
     return;
@@ -133,13 +133,13 @@ void RunObject::handOn(const Proxies::PackageView& package) {
 }
 
 void RunObject::NetworkRequestFinished(std::string_view body) {
-  if (handOnPackages(body))
-    finish();
+  if (HandOnPackages(body))
+    Finish();
   else
     NetworkError(QzUrl::HTTP_ERROR);
 }
 
-void RunObject::finish() const {
+void RunObject::Finish() const {
   if (request_->m_bCancel || !request_->m_responseHandler) return;
   if (handedOn_.empty())
     NetworkError(QzUrl::FAILED);

@@ -16,7 +16,7 @@ class RunObject {
  public:
   explicit RunObject(Proxies::RequestPtr request) : request_(std::move(request)) {}
 
-  Proxies::CServerRequest& request() const { return *request_; }
+  Proxies::CServerRequest& Request() const { return *request_; }
 
   // One attempt each. OK means that nothing is left to do: the handler has its reply or its error,
   // or the request was cancelled. Any other code is a transport error, which is not yet reported.
@@ -31,13 +31,13 @@ class RunObject {
 
  private:
   void BuildRequest();
-  QzUrl::ErrorCode runStreamed();
+  QzUrl::ErrorCode RunStreamed();
   // False when they are damaged; none of them is handed on then.
-  bool handOnPackages(std::string_view bytes);
-  void handOn(const Proxies::PackageView& package);
+  bool HandOnPackages(std::string_view bytes);
+  void HandOn(const Proxies::PackageView& package);
   // Both end the request.
   void NetworkRequestFinished(std::string_view body);
-  void finish() const;
+  void Finish() const;
 
   const Proxies::RequestPtr request_;
   std::vector<char> body_;  // the same for every attempt

@@ -14,24 +14,24 @@ namespace Qz::Network {
 // out of time before it has its last chunk aborts the transfer, so that it never keeps its worker.
 class WriteHttpChunk : public WriteHttpChunkListener {
  public:
-  // True for the first chunk. Chunks that come after `close` are dropped.
+  // True for the first chunk. Chunks that come after `Close` are dropped.
   bool AddChunkData(const std::vector<char>& chunk);
   void SetLastChunkFlag();
   // Nothing more is waited for; what is there still goes out.
-  void close();
+  void Close();
 
   // For the worker.
-  void startClock(std::chrono::milliseconds limit);
+  void StartClock(std::chrono::milliseconds limit);
   unsigned WriteData(char* buffer, unsigned size) override;
 
  private:
-  std::chrono::steady_clock::time_point deadline_;
-  std::mutex lock_;  // guards all that follows
-  std::condition_variable changed_;
+  std::chrono::steady_clock::time_point m_deadline;
+  std::mutex m_lock;  // guards all that follows
+  std::condition_variable m_changed;
   std::deque<char> m_chunkData;
-  bool started_ = false;
+  bool m_started = false;
   bool m_lastChunk = false;
-  bool closed_ = false;
+  bool m_closed = false;
 };
 
 }  // namespace Qz::Network

@@ -116,7 +116,7 @@ class WholeSystem : public Test {
     settings->SetValue("MapDownloadDataPath", (isInstalled ? device->root : folder).path() + "/");
     settings->SetValue(NetworkManager::reachabilityProbeSetting, server.url("/heartbeat.png"));
     settings->SetValue(NetworkManager::speedProbeSetting, server.url("/speed.png"));
-    NetworkManager::GetInstance()->setRetryPause({});
+    NetworkManager::GetInstance()->SetRetryPause({});
     serveSamples(server);
 
     Qz::StartContext context(members_);

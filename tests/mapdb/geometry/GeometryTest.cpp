@@ -163,7 +163,7 @@ TEST(TextOutputStream, collectsText) {
   EXPECT_EQ(out.WriteString(nullptr), 0);
   out.WriteBytes("x", 1);
   EXPECT_EQ(out.WriteString("c"), 1);
-  EXPECT_EQ(out.text(), "abc");
+  EXPECT_EQ(out.Text(), "abc");
 }
 
 }  // namespace

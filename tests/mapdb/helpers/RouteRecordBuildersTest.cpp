@@ -89,7 +89,7 @@ TEST(RouteRecordBuilders, MakesRoutingRecords) {
       OrvikMemoryFile packed(1024);
       const int32_t size = value->ToOrvik(&packed);
       EXPECT_GT(size, 0);
-      return std::pair(text.text(), std::string(reinterpret_cast<const char*>(packed.GetBuffer()),
+      return std::pair(text.Text(), std::string(reinterpret_cast<const char*>(packed.GetBuffer()),
                                                 static_cast<size_t>(size) / 8));
     };
 

@@ -229,7 +229,7 @@ double areaOf(const std::vector<BinPoint>& ring) {
 double areaOf(const PartialPolygon& part, const BinPolygon& polygon) {
   const BinRectangle cell(part.southWest, part.northEast);
   if (part.wholeRings.empty() && part.pairs.empty())
-    return areaOf({cell.corner(0), cell.corner(1), cell.corner(2), cell.corner(3)});
+    return areaOf({cell.Corner(0), cell.Corner(1), cell.Corner(2), cell.Corner(3)});
   std::vector<std::vector<BinPoint>> chains;
   std::vector<bool> closed;
   for (const EntryExitPair& pair : part.pairs) {

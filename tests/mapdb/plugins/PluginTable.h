@@ -129,7 +129,7 @@ class Record {
 inline std::optional<std::string> textOf(AttrValue& value) {
   TextOutputStream out;
   if (!value.ToPlomb(&out)) return std::nullopt;
-  return out.text();
+  return out.Text();
 }
 
 inline void expectContent(const Row& row, AttrValue& value) {

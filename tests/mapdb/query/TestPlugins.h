@@ -30,7 +30,7 @@ class Number : public AttrValueOf<Number, NumberFamily> {
   }
   void Clear() { number_ = 0; }
   uint32_t GetNumber() const override { return number_; }
-  bool ToPlomb(OutputStream* out) override { return writeText(out, std::to_string(number_)); }
+  bool ToPlomb(OutputStream* out) override { return WriteText(out, std::to_string(number_)); }
 
  private:
   uint32_t number_ = 0;

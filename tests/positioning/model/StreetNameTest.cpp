@@ -47,7 +47,7 @@ TEST(AdminBuffer, TextsAreFoundByTheirPlaceAlsoInCopies) {
     buffer.m_vData.push_back(static_cast<uint8_t>(each));
 
   const AdminBuffer copy = buffer;
-  buffer.clear();
+  buffer.Clear();
   EXPECT_EQ(copy.GetValue(0), 49);
   EXPECT_EQ(copy.GetText(0, 0), "Bayern");
   EXPECT_EQ(copy.GetText(0, 1), "");

@@ -33,9 +33,9 @@ TEST(CRC, StartsAtZeroAndCoversWholeCodePoints) {
 }
 
 TEST(Clock, StandsStillBetweenTheJumpsOfATest) {
-  QzMapClock::Advance({});
+  QzMapClock::advance({});
   const auto start = QzMapClock::now();
-  QzMapClock::Advance(std::chrono::seconds(5));
+  QzMapClock::advance(std::chrono::seconds(5));
   EXPECT_EQ(QzMapClock::now() - start, std::chrono::seconds(5));
 }
 

@@ -305,7 +305,7 @@ TEST_F(TileChoice, PicturesThatOnlyTheMaskShowsAreAskedForAndRetried) {
       const auto requests = proxies->pictures->take();
       EXPECT_EQ(requests.size(), cache->TilesTotal()) << shown << " " << round;
       for (const auto& request : requests) request->SetRequestResult(eQzMapRequestResult_Fail);
-      QzMapClock::Advance(std::chrono::minutes(1));
+      QzMapClock::advance(std::chrono::minutes(1));
     }
   }
 }

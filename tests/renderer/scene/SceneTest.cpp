@@ -143,13 +143,13 @@ class Vehicle : public testing::Test {
     vehicle.emplace(nullptr, conf, loader);
     vehicle->SetPosition(LatLonHeight(), heading);
     vehicle->Update(0);
-    QzMapClock::Advance(0s);
+    QzMapClock::advance(0s);
   }
   void SetUp() override { restart(); }
 
   // In metres, after so much more time.
   std::vector<float> ringsAfter(std::chrono::duration<double> time) {
-    QzMapClock::Advance(time);
+    QzMapClock::advance(time);
     std::vector<float> radii;
     for (const auto& ring : vehicle->GetAccuracyRings(1)) {
       EXPECT_TRUE(ring.strip);

@@ -151,13 +151,13 @@ TEST_F(Shaders, DrawAPartOfATextureAndIntoATexture) {
 
 TEST_F(Shaders, ABrokenProgramDrawsNothingAndIsTriedAgainLater) {
   resources->files["shaders/shader_U003.frag.glsl"] = "broken";
-  QzMapClock::Advance(std::chrono::seconds(0));
+  QzMapClock::advance(std::chrono::seconds(0));
   EXPECT_EQ(drawnInYellow(pack), support::black);
   resources->files.clear();
-  QzMapClock::Advance(std::chrono::seconds(4));
+  QzMapClock::advance(std::chrono::seconds(4));
   EXPECT_EQ(drawnInYellow(pack), support::black);
   EXPECT_EQ(log.count("Failure for shader pair"), 1);
-  QzMapClock::Advance(std::chrono::seconds(2));
+  QzMapClock::advance(std::chrono::seconds(2));
   EXPECT_EQ(drawnInYellow(pack), (support::Rgba{255, 255, 0}));
 }
 

@@ -35,12 +35,12 @@ struct TileModel : testing::Test {
 };
 
 TEST_F(TileModel, EachFailureInARowWaitsFiveSecondsLonger) {
-  QzMapClock::Advance(0s);
+  QzMapClock::advance(0s);
   const auto secondsUntilRetry = [&] {
     tile.SetTileDataState(eTileDataType_Vector, QzMapTile::eFailed);
     int seconds = 0;
     for (; tile.GetTileDataState(eTileDataType_Vector) == QzMapTile::eFailed; ++seconds)
-      QzMapClock::Advance(1s);
+      QzMapClock::advance(1s);
     return seconds;
   };
   for (const int expected : {6, 11, 16}) EXPECT_EQ(secondsUntilRetry(), expected);

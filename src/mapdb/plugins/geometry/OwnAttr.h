@@ -20,7 +20,7 @@ class OwnAttr {
 
   // Null when the feature has none of this family. The next read overwrites it.
   Family* Read(const FeatureId& id) {
-    Set& set = setOf(id);
+    Set& set = SetOf(id);
     if (!set.family) return nullptr;
     if (set.held != id) {
       const bool isRead = reader_->Decode(id, set.attr, set.value.get()) >= 0;
@@ -38,7 +38,7 @@ class OwnAttr {
     FeatureId held;  // the feature that the value was decoded for
   };
 
-  Set& setOf(const FeatureId& id) {
+  Set& SetOf(const FeatureId& id) {
     const auto [place, isNew] = sets_.try_emplace(id.featSet);
     Set& set = place->second;
     const FeatSetBase* const features = isNew ? reader_->GetFeatSet(id.featSet) : nullptr;

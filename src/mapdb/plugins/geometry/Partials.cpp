@@ -28,7 +28,7 @@ class PartialPolylineStd : public AttrValueOf<PartialPolylineStd, AttrPartialPol
     return WriteNumbers(out,
                         {word(GetReferenceId()), word(GetBeginPointIdx()), word(GetEndPointIdx())});
   }
-  bool ToPlomb(OutputStream* out) override { return writeText(out, part_.ToString()); }
+  bool ToPlomb(OutputStream* out) override { return WriteText(out, part_.ToString()); }
   bool FromPlomb(const char* text, size_t length) override {
     return text && length > 0 && part_.FromString({text, length});
   }
@@ -54,7 +54,7 @@ class StoredPartialPolygon : public AttrPartialPolygon {
     part.SetBoundingBox(ToPlombBox(cell_));
     for (const uint32_t hole : holes_) part.AddHoleIndex(hole);
     for (const EntryExitPair& pair : pairs_) part.AddEntryExitPair(pair);
-    return writeText(out, part.ToString());
+    return WriteText(out, part.ToString());
   }
 
   void Clear() {
@@ -178,7 +178,7 @@ class PartialPolygonV2
 
     value->reference_ = static_cast<uint32_t>(reference);
     value->cellType_ = cellType;
-    value->cell_ = wholeCell(context.reader, context.id);
+    value->cell_ = WholeCell(context.reader, context.id);
     BinRectangle& cell = value->cell_;
     if (cell.min.x > cell.max.x) {
       if (isEastSide)
@@ -192,12 +192,12 @@ class PartialPolygonV2
   bool FromPlomb(const char*, size_t) override { return true; }
 
   uint32_t FromFeature(const FeatureId& id) override {
-    auto* const other = ReadAttr<AttrPartialPolygon>(reader(), id, OrvikSymbol::PARTIAL_POLYGON);
+    auto* const other = ReadAttr<AttrPartialPolygon>(Reader(), id, OrvikSymbol::PARTIAL_POLYGON);
     if (!other) return noShape;
     const uint32_t reference = other->GetReferenceId();
     const uint8_t cellType = other->GetQuadCellType();
-    std::vector<uint32_t> holes = copy(&AttrPartialPolygon::GetHoleIndexes, *other);
-    std::vector<EntryExitPair> pairs = copy(&AttrPartialPolygon::GetEntryExitPairs, *other);
+    std::vector<uint32_t> holes = CopyList(&AttrPartialPolygon::GetHoleIndexes, *other);
+    std::vector<EntryExitPair> pairs = CopyList(&AttrPartialPolygon::GetEntryExitPairs, *other);
     Clear();
     reference_ = reference;
     cellType_ = cellType;
@@ -211,12 +211,12 @@ class PartialPolygonV2
     return other && other->GetReferenceId() == reference_ &&
            other->GetQuadCellType() == cellType_ && other->GetLowerBoundary() == cell_.min &&
            other->GetUpperBoundary() == cell_.max &&
-           copy(&AttrPartialPolygon::GetHoleIndexes, *other) == holes_ &&
-           copy(&AttrPartialPolygon::GetEntryExitPairs, *other) == pairs_;
+           CopyList(&AttrPartialPolygon::GetHoleIndexes, *other) == holes_ &&
+           CopyList(&AttrPartialPolygon::GetEntryExitPairs, *other) == pairs_;
   }
 
  private:
-  static BinRectangle wholeCell(OrvikReader* reader, const FeatureId& id) {
+  static BinRectangle WholeCell(OrvikReader* reader, const FeatureId& id) {
     BinRectangle cell;
     unsigned level = 0;
     if (reader) reader->QuadCell(id, cell.min, cell.max, level, true, INT32_MAX);
@@ -224,8 +224,8 @@ class PartialPolygonV2
   }
 
   template <typename Item>
-  static std::vector<Item> copy(uint32_t (AttrPartialPolygon::*get)(const Item**),
-                                AttrPartialPolygon& from) {
+  static std::vector<Item> CopyList(uint32_t (AttrPartialPolygon::*get)(const Item**),
+                                    AttrPartialPolygon& from) {
     const Item* items = nullptr;
     const uint32_t count = (from.*get)(&items);
     return {items, items + count};

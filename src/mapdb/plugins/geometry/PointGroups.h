@@ -20,7 +20,7 @@ struct PointSteps {
   bool Next(BitSpan& in, BinPoint& before, BinPoint& last) const {
     int32_t dx = 0, dy = 0;
     if (!x.FromBits(in, dx) || !y.FromBits(in, dy)) return false;
-    const BinPoint next(lead(before.x, last.x, dx), lead(before.y, last.y, dy));
+    const BinPoint next(Lead(before.x, last.x, dx), Lead(before.y, last.y, dy));
     before = last;
     last = next;
     return true;
@@ -32,7 +32,7 @@ struct PointSteps {
   }
 
  private:
-  int32_t lead(int32_t before, int32_t last, int32_t delta) const {  // wraps in damaged data
+  int32_t Lead(int32_t before, int32_t last, int32_t delta) const {  // wraps in damaged data
     return static_cast<int32_t>(2 * static_cast<uint32_t>(last) - static_cast<uint32_t>(before) +
                                 static_cast<uint32_t>(unit) * static_cast<uint32_t>(delta));
   }

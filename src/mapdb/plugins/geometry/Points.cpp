@@ -32,7 +32,7 @@ class PointStd : public PointValue<PointStd> {
   }
   int32_t ToOrvik(OutputStream* out) override { return WriteNumbers(out, {point_.x, point_.y}); }
   bool ToPlomb(OutputStream* out) override {
-    return writeText(out, PlombPoint(GetLatitude(), GetLongitude()).ToString());
+    return WriteText(out, PlombPoint(GetLatitude(), GetLongitude()).ToString());
   }
   bool FromPlomb(const char* text, size_t length) override {
     PlombPoint point;
@@ -75,10 +75,10 @@ class PointV1 : public PointValue<PointV1, SameKey> {
 
   uint32_t FromFeature(const FeatureId& id) override {
     AttrPoint* point = nullptr;
-    if (const uint32_t result = FindAttribute(reader(), id, PlombSymbol::SHAPE_POINT, point))
+    if (const uint32_t result = FindAttribute(Reader(), id, PlombSymbol::SHAPE_POINT, point))
       return result;
     point_ = BinPoint::FromLatLon(point->GetLatitude(), point->GetLongitude());
-    setId(id);
+    SetId(id);
     return ResultCode::success;
   }
 
@@ -100,12 +100,12 @@ class PointV2 : public PointValue<PointV2, SameKey> {
     BinPoint corner;
     if (!value) return true;
     if (!findCorner(context.reader, context.id, corner)) return false;
-    value->point_ = {step(corner.x, dx.value), step(corner.y, dy.value)};
+    value->point_ = {Step(corner.x, dx.value), Step(corner.y, dy.value)};
     return true;
   }
 
  private:
-  static int32_t step(int32_t from, int32_t steps) {  // wraps in damaged data
+  static int32_t Step(int32_t from, int32_t steps) {  // wraps in damaged data
     return static_cast<int32_t>(static_cast<uint32_t>(from) + 2 * static_cast<uint32_t>(steps));
   }
 };
@@ -125,7 +125,7 @@ class BoundingBox : public AttrValueOf<BoundingBox, AttrBoundingBox> {
   int32_t ToOrvik(OutputStream* out) override {
     return WriteNumbers(out, {box_.min.x, box_.min.y, box_.max.x, box_.max.y});
   }
-  bool ToPlomb(OutputStream* out) override { return writeText(out, ToPlombBox(box_).ToString()); }
+  bool ToPlomb(OutputStream* out) override { return WriteText(out, ToPlombBox(box_).ToString()); }
   bool FromPlomb(const char* text, size_t length) override {
     PlombBoundingBox box;
     if (!text || length == 0 || !box.FromString({text, length})) return false;

@@ -18,11 +18,11 @@ class StoredPolygon : public AttrPolygon {
  public:
   uint32_t GetNumberOfRings() final { return static_cast<uint32_t>(ends_.size()); }
   uint32_t GetPointsInRing(uint32_t ring, const BinPoint** points) final {
-    if (ring < ends_.size()) return give(startOf(ring), ends_[ring], points);
+    if (ring < ends_.size()) return Give(StartOf(ring), ends_[ring], points);
     *points = nullptr;
     return 0;
   }
-  uint32_t GetPoints(const BinPoint** points) final { return give(0, pointCount(), points); }
+  uint32_t GetPoints(const BinPoint** points) final { return Give(0, PointCount(), points); }
   uint32_t GetRangePoints(uint32_t first, uint32_t last, BinPoint* buffer) final;
   const BinRectangle* GetBoundary() final { return &boundary_; }
   uint32_t GetRings(const uint32_t** ends) final {
@@ -38,19 +38,19 @@ class StoredPolygon : public AttrPolygon {
   }
 
  protected:
-  virtual bool readPoints(uint32_t first, uint32_t last, BinPoint* out) = 0;
+  virtual bool ReadPoints(uint32_t first, uint32_t last, BinPoint* out) = 0;
 
-  uint32_t pointCount() const { return ends_.empty() ? 0 : ends_.back(); }
+  uint32_t PointCount() const { return ends_.empty() ? 0 : ends_.back(); }
 
   BinRectangle boundary_;
   std::vector<uint32_t> ends_;  // of the rings, in rising order; a ring may be empty
   PointRange range_;
 
  private:
-  uint32_t startOf(size_t ring) const { return ring == 0 ? 0 : ends_[ring - 1]; }
+  uint32_t StartOf(size_t ring) const { return ring == 0 ? 0 : ends_[ring - 1]; }
   // The points from start to before end; their number, 0 when they cannot be read.
-  uint32_t give(uint32_t start, uint32_t end, const BinPoint** points) {
-    const auto read = [&](BinPoint* out) { return readPoints(start, end - 1, out); };
+  uint32_t Give(uint32_t start, uint32_t end, const BinPoint** points) {
+    const auto read = [&](BinPoint* out) { return ReadPoints(start, end - 1, out); };
     *points = start < end ? range_.Get(start, end - 1, read) : nullptr;
     return *points ? end - start : 0;
   }
@@ -59,20 +59,20 @@ class StoredPolygon : public AttrPolygon {
 uint32_t StoredPolygon::GetRangePoints(uint32_t first, uint32_t last, BinPoint* buffer) {
   const auto ring =
       static_cast<size_t>(std::upper_bound(ends_.begin(), ends_.end(), first) - ends_.begin());
-  if (ring == ends_.size() || last >= pointCount()) return 0;
+  if (ring == ends_.size() || last >= PointCount()) return 0;
   struct Run {
     uint32_t start, end;
   };
   // Around the end of the ring, in two runs.
   const bool isWrapping = first >= last;
-  if (isWrapping && last < startOf(ring)) return 0;
-  const Run runs[] = {{first, isWrapping ? ends_[ring] : last + 1}, {startOf(ring), last + 1}};
+  if (isWrapping && last < StartOf(ring)) return 0;
+  const Run runs[] = {{first, isWrapping ? ends_[ring] : last + 1}, {StartOf(ring), last + 1}};
   uint32_t count = 0;
   for (int i = 0; i <= isWrapping; ++i) {
     const auto [start, end] = runs[i];
     if (buffer) {
       const BinPoint* points = nullptr;
-      if (give(start, end, &points) == 0) return 0;
+      if (Give(start, end, &points) == 0) return 0;
       std::copy(points, points + (end - start), buffer + count);
     }
     count += end - start;
@@ -86,13 +86,13 @@ bool StoredPolygon::ToPlomb(OutputStream* out) {
   PlombPolygon polygon;
   for (size_t ring = 0; ring < ends_.size(); ++ring) {
     PlombMultiPoints text;
-    for (uint32_t i = startOf(ring); i < ends_[ring]; ++i)
+    for (uint32_t i = StartOf(ring); i < ends_[ring]; ++i)
       text.AddPoint({points[i].GetLatitude(), points[i].GetLongitude()});
     polygon.AddLinearRing(text);
   }
   std::string text = polygon.ToString();
   PlombPreCoder::Encode(text);
-  return writeText(out, text);
+  return WriteText(out, text);
 }
 
 // The boundary, a count of rings and their ends, then the points.
@@ -157,7 +157,7 @@ class PolygonStd : public AttrValueOf<PolygonStd, StoredPolygon> {
  private:
   static constexpr size_t pointBits = 64;
 
-  bool readPoints(uint32_t, uint32_t, BinPoint*) override { return false; }  // all are there
+  bool ReadPoints(uint32_t, uint32_t, BinPoint*) override { return false; }  // all are there
 };
 
 struct PolygonV4Tables : GroupTables {
@@ -181,7 +181,7 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
   static bool Walk(const Context& context, BitSpan& bits, PolygonV4* value) {
     const BinPoint lower = ReadPoint(bits);
     BinPoint upper;
-    if (!readFrom(bits, lower, upper)) return false;
+    if (!ReadFrom(bits, lower, upper)) return false;
     if (value) {
       value->boundary_ = {lower, upper};
       value->isApart_ = value->query_ &&
@@ -227,7 +227,7 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
   void PreCheck(const BinRectangle& query) override { query_ = query; }
 
   uint32_t FromFeature(const FeatureId& id) override {
-    auto* const other = ReadAttr<AttrPolygon>(reader(), id, PlombSymbol::SHAPE_RING);
+    auto* const other = ReadAttr<AttrPolygon>(Reader(), id, PlombSymbol::SHAPE_RING);
     if (!other) return noShape;
     const uint32_t* rings = nullptr;
     const BinPoint* points = nullptr;
@@ -247,7 +247,7 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
   static constexpr unsigned groupSizeBits = 16;
 
   // Reads a point as its distance from another one to the north-east.
-  static bool readFrom(BitSpan& bits, const BinPoint& from, BinPoint& point) {
+  static bool ReadFrom(BitSpan& bits, const BinPoint& from, BinPoint& point) {
     VarUInt32 x, y;
     if (!x.FromBits(bits) || !y.FromBits(bits)) return false;
     point.x = static_cast<int32_t>(static_cast<uint32_t>(from.x) + x.GetValue());
@@ -255,13 +255,13 @@ class PolygonV4 : public AttrValueOf<PolygonV4, StoredPolygon, PolygonV4Tables> 
     return true;
   }
 
-  bool readPoints(uint32_t first, uint32_t last, BinPoint* out) override {
+  bool ReadPoints(uint32_t first, uint32_t last, BinPoint* out) override {
     const auto groupStart = [this](BitSpan& in, uint32_t) {
       BinPoint point;
-      readFrom(in, boundary_.min, point);
+      ReadFrom(in, boundary_.min, point);
       return point;
     };
-    return groups_.Read<perGroup>(first, last, {common().dx, common().dy}, groupStart, out);
+    return groups_.Read<perGroup>(first, last, {GetCommon().dx, GetCommon().dy}, groupStart, out);
   }
 
   PointGroups groups_;

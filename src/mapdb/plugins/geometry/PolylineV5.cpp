@@ -22,21 +22,22 @@ bool PolylineV5::Walk(const Context& context, BitSpan& bits, PolylineV5* value) 
   int32_t length = 0;
   if (!context.common.length.FromBits(bits, length) || length < 0) return false;
   BitSpan body = bits.sub(static_cast<size_t>(length));
-  return !value || (!bits.failed() && value->open(body));
+  return !value || (!bits.failed() && value->Open(body));
 }
 
-bool PolylineV5::open(BitSpan& body) {
+bool PolylineV5::Open(BitSpan& body) {
   if (isHeadOnly_) head_.Keep(body);
   storedEnds_ = body.read(flagBits);
   if (isHeadOnly_) return !body.failed();
 
-  if (storedEnds_ != 0 && (!nodes() || !nodes()->ReadEnds(id(), storedEnds_, body, ends_)))
+  if (storedEnds_ != 0 && (!Nodes() || !Nodes()->ReadEnds(Id(), storedEnds_, body, ends_)))
     return false;
   int32_t count = 0;
   size_t size = 0;
-  if (!common().count.FromBits(body, count) || count < 2 ||
-      !PointGroups::PassSizes(body, static_cast<uint32_t>(count - 2) / 20, common().groupSizeBits,
-                              common().leastGroupBits, size, &groups_))
+  if (!GetCommon().count.FromBits(body, count) || count < 2 ||
+      !PointGroups::PassSizes(body, static_cast<uint32_t>(count - 2) / 20,
+                              GetCommon().groupSizeBits, GetCommon().leastGroupBits, size,
+                              &groups_))
     return false;
   count_ = static_cast<uint32_t>(count);
   if (count > 2) groups_.Keep(body);
@@ -44,22 +45,22 @@ bool PolylineV5::open(BitSpan& body) {
 }
 
 uint32_t PolylineV5::FromFeature(const FeatureId& id) {
-  setId(id);
-  return copyShape(ReadAttr<AttrPolyline>(reader(), id, PlombSymbol::SHAPE_LINE));
+  SetId(id);
+  return CopyShape(ReadAttr<AttrPolyline>(Reader(), id, PlombSymbol::SHAPE_LINE));
 }
 
-bool PolylineV5::findEnd(bool last, BinPoint& point) {
-  return nodes() && nodes()->Find({id(), last}, point);
+bool PolylineV5::FindEnd(bool last, BinPoint& point) {
+  return Nodes() && Nodes()->Find({Id(), last}, point);
 }
 
-RoadNodes* PolylineV5::nodes() {
-  if (nodes_ || !reader()) return nodes_;
-  const uint16_t featSet = id().featSet;
-  const FeatSetBase* const set = reader()->GetFeatSet(featSet);
+RoadNodes* PolylineV5::Nodes() {
+  if (nodes_ || !Reader()) return nodes_;
+  const uint16_t featSet = Id().featSet;
+  const FeatSetBase* const set = Reader()->GetFeatSet(featSet);
   auto* const shared = dynamic_cast<PolylineV5*>(
-      set ? reader()->GetAttrValue(featSet, set->GetAttrId(PlombSymbol::SHAPE_LINE)) : nullptr);
+      set ? Reader()->GetAttrValue(featSet, set->GetAttrId(PlombSymbol::SHAPE_LINE)) : nullptr);
   std::unique_ptr<RoadNodes>& owned = (shared ? shared : this)->ownNodes_;
-  if (!owned) owned = std::make_unique<RoadNodes>(reader());
+  if (!owned) owned = std::make_unique<RoadNodes>(Reader());
   nodes_ = owned.get();
   return nodes_;
 }

@@ -33,10 +33,10 @@ class PolylineV5 : public AttrValueOf<PolylineV5, PolylineWithoutEnds<20>, Polyl
  private:
   static constexpr unsigned flagBits = 2;
 
-  bool open(BitSpan& body);
-  bool findEnd(bool last, BinPoint& point) override;
-  PointSteps steps() const override { return {common().delta, common().delta, 10}; }
-  RoadNodes* nodes();
+  bool Open(BitSpan& body);
+  bool FindEnd(bool last, BinPoint& point) override;
+  PointSteps Steps() const override { return {GetCommon().delta, GetCommon().delta, 10}; }
+  RoadNodes* Nodes();
 
   uint32_t storedEnds_ = 0;
   bool isHeadOnly_ = false;

@@ -59,7 +59,7 @@ class PolylineStd : public AttrValueOf<PolylineStd, StoredPolyline> {
  private:
   static constexpr size_t pointBits = 64;
 
-  bool readPoints(uint32_t, uint32_t, BinPoint*) override { return false; }  // all are there
+  bool ReadPoints(uint32_t, uint32_t, BinPoint*) override { return false; }  // all are there
 };
 
 constexpr uint32_t perGroup = 10;
@@ -68,7 +68,7 @@ constexpr unsigned groupSizeBits = 16;
 struct OldTables : GroupTables {
   GroupDecoder count, dx, dy;
 
-  PointSteps steps() const { return {dx, dy}; }
+  PointSteps Steps() const { return {dx, dy}; }
 
   // Passes the point count, the sizes of the groups and the groups of a polyline, of which so many
   // points lie out of the groups. Only the size of the last group is not stored: it is read.
@@ -82,7 +82,7 @@ struct OldTables : GroupTables {
     if (!PointGroups::PassSizes(bits, groupCount, groupSizeBits, 0, size, groups)) return false;
     BitSpan data = bits;
     const bool hasStart = outer == 0 || groupCount > 0;
-    if (!bits.skip(size) || !bits.skip(hasStart ? 64 : 0) || !steps().Skip(bits, inLast))
+    if (!bits.skip(size) || !bits.skip(hasStart ? 64 : 0) || !Steps().Skip(bits, inLast))
       return false;
     if (groups) groups->Keep(data.sub(bits.position() - data.position()));
     return true;
@@ -111,14 +111,14 @@ class PolylineV3 : public AttrValueOf<PolylineV3, StoredPolyline, TablesV3> {
     return true;
   }
   uint32_t FromFeature(const FeatureId& id) override {
-    setId(id);
-    return copyShape(ReadAttr<AttrPolyline>(reader(), id, PlombSymbol::SHAPE_LINE));
+    SetId(id);
+    return CopyShape(ReadAttr<AttrPolyline>(Reader(), id, PlombSymbol::SHAPE_LINE));
   }
 
  private:
-  bool readPoints(uint32_t first, uint32_t last, BinPoint* out) override {
+  bool ReadPoints(uint32_t first, uint32_t last, BinPoint* out) override {
     const auto groupStart = [](BitSpan& in, uint32_t) { return ReadPoint(in); };
-    return groups_.Read<perGroup>(first, last, common().steps(), groupStart, out);
+    return groups_.Read<perGroup>(first, last, GetCommon().Steps(), groupStart, out);
   }
 
   PointGroups groups_;
@@ -156,8 +156,8 @@ class PolylineV2 : public AttrValueOf<PolylineV2, PolylineWithoutEnds<perGroup>,
     return true;
   }
   uint32_t FromFeature(const FeatureId& id) override {
-    setId(id);
-    return copyShape(ReadAttr<AttrPolyline>(reader(), id, PlombSymbol::SHAPE_LINE));
+    SetId(id);
+    return CopyShape(ReadAttr<AttrPolyline>(Reader(), id, PlombSymbol::SHAPE_LINE));
   }
 
  private:
@@ -168,15 +168,15 @@ class PolylineV2 : public AttrValueOf<PolylineV2, PolylineWithoutEnds<perGroup>,
     OwnAttr<PolylineV2> shapes;
   };
 
-  PointSteps steps() const override { return common().steps(); }
+  PointSteps Steps() const override { return GetCommon().Steps(); }
 
   // Goes round the node until a road has its point.
-  bool findEnd(bool last, BinPoint& point) override {
+  bool FindEnd(bool last, BinPoint& point) override {
     const PolylineV2* shape = this;
-    DirectedEdgeId edge{id(), last};
+    DirectedEdgeId edge{Id(), last};
     for (int i = 0; shape && !shape->ends_[edge.direction]; ++i) {
-      if (i == maxRoadsOfNode || !reader()) return false;
-      if (!neighbours_) neighbours_ = std::make_unique<Neighbours>(reader());
+      if (i == maxRoadsOfNode || !Reader()) return false;
+      if (!neighbours_) neighbours_ = std::make_unique<Neighbours>(Reader());
       const RouteAttrsValue* const road = neighbours_->roads.Read(edge.id);
       if (!road || !road->GetConnectedDirEdge(edge, edge.direction != 0)) return false;
       edge.direction = edge.direction != 0;

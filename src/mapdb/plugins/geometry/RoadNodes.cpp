@@ -38,7 +38,7 @@ RoadNodes::RoadNodes(OrvikReader* reader)
       shapes_(reader, PlombSymbol::SHAPE_LINE, [](PolylineV5& shape) { shape.KeepHeadOnly(); }),
       cache_(reader->GetDataset()->featureCacheBytes / cacheShare) {}
 
-const RoadNodes::Road* RoadNodes::recordOf(const FeatureId& id) {
+const RoadNodes::Road* RoadNodes::RecordOf(const FeatureId& id) {
   Road& road = cache_.roadOf(id);
   if (road.hasRecord) return &road;
   const RouteAttrsValue* const record = records_.Read(id);
@@ -53,9 +53,9 @@ const RoadNodes::Road* RoadNodes::recordOf(const FeatureId& id) {
 }
 
 // Spares the next road its way round the node.
-void RoadNodes::rememberWithNext(const DirectedEdgeId& end, const BinPoint& point) {
+void RoadNodes::RememberWithNext(const DirectedEdgeId& end, const BinPoint& point) {
   cache_.remember(end, point);
-  const Road* const road = recordOf(end.id);
+  const Road* const road = RecordOf(end.id);
   const DirectedEdgeId next = road ? road->next[end.direction] : noEnd;
   if (next != noEnd) cache_.remember(next, point);
 }
@@ -68,14 +68,14 @@ bool RoadNodes::ReadEnds(const FeatureId& id, uint32_t stored, BitSpan& in, Ends
     const size_t start = in.position();
     BinPoint first, last;
     if (stored & 1) {
-      if (!readFirst(id, in, first)) return false;
-      rememberWithNext({id, 0}, first);
+      if (!ReadFirst(id, in, first)) return false;
+      RememberWithNext({id, 0}, first);
     }
     if (stored & 2) {
       if (!Find({id, 0}, first)) return false;
-      const Road* const road = recordOf(id);
-      if (!road || !readLast(in, first, road->length, last)) return false;
-      rememberWithNext({id, 1}, last);
+      const Road* const road = RecordOf(id);
+      if (!road || !ReadLast(in, first, road->length, last)) return false;
+      RememberWithNext({id, 1}, last);
       ends[1] = last;
     }
     ends[0] = first;
@@ -93,21 +93,21 @@ bool RoadNodes::ReadEnds(const FeatureId& id, uint32_t stored, BitSpan& in, Ends
 
 bool RoadNodes::Find(const DirectedEdgeId& end, BinPoint& point) {
   if (cache_.find(end, point)) return true;
-  const Road* const road = recordOf(end.id);
+  const Road* const road = RecordOf(end.id);
   if (road && cache_.find(road->next[end.direction], point)) {
     cache_.remember(end, point);
     return true;
   }
-  if (!descend(end, point) || !ascend(point)) return false;
+  if (!Descend(end, point) || !Ascend(point)) return false;
   for (const DirectedEdgeId& passed : passed_) cache_.remember(passed, point);
   return true;
 }
 
-bool RoadNodes::descend(const DirectedEdgeId& end, BinPoint& point) {
+bool RoadNodes::Descend(const DirectedEdgeId& end, BinPoint& point) {
   chain_.clear();
   DirectedEdgeId at = end;
   Owner owner;
-  while (!goRound(at, chain_.empty() ? passed_ : passedLater_, owner, point)) {
+  while (!GoRound(at, chain_.empty() ? passed_ : passedLater_, owner, point)) {
     const PolylineV5* const shape = shapes_.Read(owner.end.id);
     const bool isLast = owner.end.direction != 0;
     if (!shape || !shape->Stores(isLast)) return false;
@@ -120,29 +120,29 @@ bool RoadNodes::descend(const DirectedEdgeId& end, BinPoint& point) {
     at = {owner.end.id, 0};
     if (!shape->Stores(false)) continue;
     BitSpan in = shape->StoredEnds();
-    if (!readFirst(at.id, in, point)) return false;
+    if (!ReadFirst(at.id, in, point)) return false;
     cache_.remember(at, point);
     break;
   }
   return true;
 }
 
-bool RoadNodes::ascend(BinPoint& point) {
+bool RoadNodes::Ascend(BinPoint& point) {
   for (; !chain_.empty(); chain_.pop_back()) {
     const Owner owner = chain_.back();
     const PolylineV5* const shape = shapes_.Read(owner.end.id);
     if (!shape) return false;
     BitSpan in = shape->StoredEnds();
     const BinPoint first = point;
-    if (shape->Stores(false)) readFirst(owner.end.id, in, point);
-    if (!readLast(in, first, owner.length, point)) return false;
+    if (shape->Stores(false)) ReadFirst(owner.end.id, in, point);
+    if (!ReadLast(in, first, owner.length, point)) return false;
     cache_.remember(owner.end, point);
   }
   return true;
 }
 
 // Finds the node's owner. True when the node's point is known from one of the roads.
-bool RoadNodes::goRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>& passed,
+bool RoadNodes::GoRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>& passed,
                         Owner& owner, BinPoint& point) {
   passed.clear();
   owner = {INT32_MAX, start};
@@ -150,7 +150,7 @@ bool RoadNodes::goRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>
   do {
     if (cache_.find(at, point)) return true;
     passed.push_back(at);
-    const Road* const road = recordOf(at.id);
+    const Road* const road = RecordOf(at.id);
     if (!road) return false;
     owner = std::min(owner, Owner{road->length, at});
     at = road->next[at.direction];
@@ -158,14 +158,14 @@ bool RoadNodes::goRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>
   return false;
 }
 
-bool RoadNodes::readFirst(const FeatureId& id, BitSpan& in, BinPoint& point) {
-  const Cell& cell = cellOf(id);
+bool RoadNodes::ReadFirst(const FeatureId& id, BitSpan& in, BinPoint& point) {
+  const Cell& cell = CellOf(id);
   const int64_t x = cell.x + readDistance(in, cell.xBits);
   point = cell.plane.toWorld(x, cell.y + readDistance(in, cell.yBits));
   return !in.failed();
 }
 
-bool RoadNodes::readLast(BitSpan& in, const BinPoint& first, uint32_t roadLength, BinPoint& point) {
+bool RoadNodes::ReadLast(BitSpan& in, const BinPoint& first, uint32_t roadLength, BinPoint& point) {
   constexpr double degree = 0.017453292300884833;  // as the writers of the files have it
   const double width = std::floor(roadLength / std::cos(first.GetLatitude() * degree) + 0.9);
   const auto move = [](int32_t from, int64_t by) { return static_cast<int32_t>(from + by); };
@@ -174,7 +174,7 @@ bool RoadNodes::readLast(BitSpan& in, const BinPoint& first, uint32_t roadLength
   return !in.failed();
 }
 
-const RoadNodes::Cell& RoadNodes::cellOf(const FeatureId& id) {
+const RoadNodes::Cell& RoadNodes::CellOf(const FeatureId& id) {
   const uint64_t key = reader_->GetFeatKey(id);
   if (cell_.featSet == id.featSet && cell_.key == key) return cell_;
 

@@ -70,20 +70,20 @@ class RoadNodes {
     unsigned xBits = 0, yBits = 0;
   };
 
-  const Road* recordOf(const FeatureId& id);  // with the record; null when there is none
+  const Road* RecordOf(const FeatureId& id);  // with the record; null when there is none
 
-  void rememberWithNext(const DirectedEdgeId& end, const BinPoint& point);
+  void RememberWithNext(const DirectedEdgeId& end, const BinPoint& point);
   // Down the chain of owners to a point that is known or stored whole, and back up from there.
-  bool descend(const DirectedEdgeId& end, BinPoint& point);
-  bool ascend(BinPoint& point);
-  bool goRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>& passed, Owner& owner,
+  bool Descend(const DirectedEdgeId& end, BinPoint& point);
+  bool Ascend(BinPoint& point);
+  bool GoRound(const DirectedEdgeId& start, std::vector<DirectedEdgeId>& passed, Owner& owner,
                BinPoint& point);
 
   // The first point is stored as its distance from the middle of the road's cell in the spatial
   // index, the last one as that from the first.
-  bool readFirst(const FeatureId& id, BitSpan& in, BinPoint& point);
-  static bool readLast(BitSpan& in, const BinPoint& first, uint32_t roadLength, BinPoint& point);
-  const Cell& cellOf(const FeatureId& id);
+  bool ReadFirst(const FeatureId& id, BitSpan& in, BinPoint& point);
+  static bool ReadLast(BitSpan& in, const BinPoint& first, uint32_t roadLength, BinPoint& point);
+  const Cell& CellOf(const FeatureId& id);
 
   OrvikReader* reader_;
   OwnAttr<RouteAttrsValue> records_;

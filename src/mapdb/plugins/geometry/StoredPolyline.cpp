@@ -6,7 +6,7 @@ namespace Qz::MapDb {
 
 const BinPoint* StoredPolyline::GetPoints(uint32_t first, uint32_t last) {
   if (last < first || last >= count_) return nullptr;
-  return range_.Get(first, last, [&](BinPoint* out) { return readPoints(first, last, out); });
+  return range_.Get(first, last, [&](BinPoint* out) { return ReadPoints(first, last, out); });
 }
 
 const BinPolyline* StoredPolyline::GetPolyline() {
@@ -20,10 +20,10 @@ bool StoredPolyline::ToPlomb(OutputStream* out) {
   PlombLineString text;
   for (uint32_t i = 0; i < line->count; ++i)
     text.AddPoint({line->points[i].GetLatitude(), line->points[i].GetLongitude()});
-  return writeText(out, text.ToString());
+  return WriteText(out, text.ToString());
 }
 
-uint32_t StoredPolyline::copyShape(AttrPolyline* other) {
+uint32_t StoredPolyline::CopyShape(AttrPolyline* other) {
   if (!other) return noShape;
   const BinPolyline* const line = other->GetPolyline();
   if (!line || line->count == 0) return ResultCode::unreadable;

@@ -19,8 +19,8 @@ class StoredPolyline : public AttrPolyline {
   const BinPoint* GetPoints(uint32_t first, uint32_t last) final;
   const BinPolyline* GetPolyline() final;
   uint32_t GetNumberOfPoints() final { return count_; }
-  BinPoint GetFirstPoint() override { return pointAt(0); }
-  BinPoint GetLastPoint() override { return pointAt(count_ - 1); }
+  BinPoint GetFirstPoint() override { return PointAt(0); }
+  BinPoint GetLastPoint() override { return PointAt(count_ - 1); }
   bool ToPlomb(OutputStream* out) final;
 
   void Clear() {
@@ -30,15 +30,15 @@ class StoredPolyline : public AttrPolyline {
 
  protected:
   // Writes the points of a range that exists.
-  virtual bool readPoints(uint32_t first, uint32_t last, BinPoint* out) = 0;
+  virtual bool ReadPoints(uint32_t first, uint32_t last, BinPoint* out) = 0;
   // Takes the whole shape of another value, which may be this one.
-  uint32_t copyShape(AttrPolyline* other);
+  uint32_t CopyShape(AttrPolyline* other);
 
   uint32_t count_ = 0;
   PointRange range_;
 
  private:
-  BinPoint pointAt(uint32_t i) {
+  BinPoint PointAt(uint32_t i) {
     const BinPoint* const point = GetPoints(i, i);
     return point ? *point : BinPoint();
   }
@@ -51,8 +51,8 @@ class StoredPolyline : public AttrPolyline {
 template <uint32_t perGroup>
 class PolylineWithoutEnds : public StoredPolyline {
  public:
-  BinPoint GetFirstPoint() final { return endOrUnset(false); }
-  BinPoint GetLastPoint() final { return endOrUnset(true); }
+  BinPoint GetFirstPoint() final { return EndOrUnset(false); }
+  BinPoint GetLastPoint() final { return EndOrUnset(true); }
 
   void Clear() {
     StoredPolyline::Clear();
@@ -61,34 +61,34 @@ class PolylineWithoutEnds : public StoredPolyline {
 
  protected:
   // Finds an end that is stored elsewhere.
-  virtual bool findEnd(bool last, BinPoint& point) = 0;
-  virtual PointSteps steps() const = 0;
+  virtual bool FindEnd(bool last, BinPoint& point) = 0;
+  virtual PointSteps Steps() const = 0;
 
-  bool readEnd(bool last, BinPoint& point) {
-    if (!ends_[last] && findEnd(last, point)) ends_[last] = point;
+  bool ReadEnd(bool last, BinPoint& point) {
+    if (!ends_[last] && FindEnd(last, point)) ends_[last] = point;
     if (ends_[last]) point = *ends_[last];
     return ends_[last].has_value();
   }
 
-  bool readPoints(uint32_t first, uint32_t last, BinPoint* out) final {
+  bool ReadPoints(uint32_t first, uint32_t last, BinPoint* out) final {
     const uint32_t lastInner = std::min(last, count_ - 2);
     if (first <= lastInner) {
       BinPoint start;
-      if (first < perGroup && !readEnd(false, start)) return false;
+      if (first < perGroup && !ReadEnd(false, start)) return false;
       const auto groupStart = [&](BitSpan& in, uint32_t i) {
         return i == 0 ? start : ReadPoint(in);
       };
       if (lastInner == 0)
         *out = start;
-      else if (!groups_.Read<perGroup>(first, lastInner, steps(), groupStart, out))
+      else if (!groups_.Read<perGroup>(first, lastInner, Steps(), groupStart, out))
         return false;
       out += lastInner - first + 1;
     }
-    return last < count_ - 1 || readEnd(true, *out);
+    return last < count_ - 1 || ReadEnd(true, *out);
   }
 
-  uint32_t copyShape(AttrPolyline* other) {
-    const uint32_t result = StoredPolyline::copyShape(other);
+  uint32_t CopyShape(AttrPolyline* other) {
+    const uint32_t result = StoredPolyline::CopyShape(other);
     if (result != ResultCode::success) return result;
     ends_[0] = range_.TakeAll().front();
     ends_[1] = range_.TakeAll().back();
@@ -99,9 +99,9 @@ class PolylineWithoutEnds : public StoredPolyline {
   PointGroups groups_;
 
  private:
-  BinPoint endOrUnset(bool last) {
+  BinPoint EndOrUnset(bool last) {
     BinPoint point;
-    return readEnd(last, point) ? point : BinPoint();
+    return ReadEnd(last, point) ? point : BinPoint();
   }
 };
 

@@ -47,7 +47,7 @@ class AttrCameraInfoCompStd : public AttrValueOf<AttrCameraInfoCompStd, AttrCame
     Clear();
     uint32_t result = 1;
     for (size_t i = 0; i < std::size(sources); ++i) {
-      const auto number = ReadNumber(reader(), feature, sources[i]);
+      const auto number = ReadNumber(Reader(), feature, sources[i]);
       if (!number) continue;
       numbers_[i] = static_cast<uint16_t>(*number);
       result = 0;

@@ -74,7 +74,7 @@ class CategoryTypeV1 : public CategoryTypeValue<CategoryTypeV1, CategoryTypeTabl
   static bool Walk(const Context& context, BitSpan& bits, CategoryTypeV1* value) {
     const CategoryTypeTables& tables = context.common;
     if (!value)
-      bits.skip(tables.mainTypes.width());
+      bits.skip(tables.mainTypes.Width());
     else if (!tables.mainTypes.DecodeFrom(bits, value->mainType_))
       return false;
 

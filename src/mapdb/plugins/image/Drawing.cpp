@@ -55,18 +55,18 @@ class AttrImgRdAttrsV1 : public CodedValue<AttrImgRdAttrsV1, AttrImgRdAttrs, Bin
   uint8_t GetSpeedCategory() const override { return record_.speedCategory; }
 
   uint32_t FromFeature(const FeatureId& feature) override {
-    if (!reader()) return noReader;
+    if (!Reader()) return noReader;
     AttrDF* flow = nullptr;
     AttrPriority* priority = nullptr;
     AttrSpeed* speed = nullptr;
     AttrRoadType* type = nullptr;
     AttrRoadSubType* subType = nullptr;
     const uint32_t result =
-        resultOf({FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_TRAFFIC_FLOW, flow),
-                  FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_FC, priority),
-                  FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_SPEED_CATEGORY, speed),
-                  FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_RT, type),
-                  FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_RST, subType)});
+        resultOf({FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_TRAFFIC_FLOW, flow),
+                  FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_FC, priority),
+                  FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_SPEED_CATEGORY, speed),
+                  FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_RT, type),
+                  FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_RST, subType)});
     if (result != 0) return result;
     record_.direction = flow->GetDirection() & 0x3;
     record_.displayClass = priority->GetDisplayClass() & 0x7;
@@ -99,8 +99,8 @@ class AttrImgShareAttrsV1
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrPriority* priority = nullptr;
     AttrFeatureCode* code = nullptr;
-    FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_PRIORITY, priority);
-    FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_TYPE, code);
+    FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_PRIORITY, priority);
+    FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_TYPE, code);
     if (!priority || !code) return priority || code ? incomplete : 1;
     record_ = {priority->GetDisplayClass(), code->GetFeatureCode()};
     return 0;

@@ -78,7 +78,7 @@ class FontV1 : public FontValue<FontV1, FontTable> {
 
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrFont* other = nullptr;
-    if (FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_FONT, other) != 0) return 1;
+    if (FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_FONT, other) != 0) return 1;
     fontSize_ = other->GetFontSize();
     fontStyle_ = other->GetFontStyle();
     iconSize_ = other->GetIconSize();

@@ -19,7 +19,7 @@ class TextValue : public AttrValueOf<Value, Family, Common> {
   bool ToPlomb(OutputStream* out) override {
     std::string text = text_;
     PlombPreCoder::Encode(text);
-    return this->writeText(out, text);
+    return this->WriteText(out, text);
   }
 
  protected:
@@ -116,7 +116,7 @@ class ImgContentV1 : public TextValue<ImgContentV1, AttrImgContent, ContentWords
   // A label without a text stays one.
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrImgContent* other = nullptr;
-    FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_NAME, other);
+    FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_NAME, other);
     text_ = other ? std::string(other->GetImgContent()) : "";
     return 0;
   }

@@ -11,7 +11,7 @@ template <typename Value, typename Family>
 class CodedNumber : public CodedValue<Value, Family, uint16_t> {
  public:
   bool ToPlomb(OutputStream* out) override {
-    return this->writeText(out, std::to_string(this->record_));
+    return this->WriteText(out, std::to_string(this->record_));
   }
   uint32_t FromFeature(const FeatureId&) override { return ResultCode::unreadable; }
 };
@@ -43,7 +43,7 @@ class ImgPoiAttrs : public AttrValueOf<ImgPoiAttrs, AttrImgPoiAttrs> {
 
   int32_t ToOrvik(OutputStream* out) override { return out && out->WriteBits(&both_, 8) ? 8 : -1; }
   bool ToPlomb(OutputStream* out) override {
-    return writeText(out, std::to_string(GetAC()) + ',' + std::to_string(GetDC()));
+    return WriteText(out, std::to_string(GetAC()) + ',' + std::to_string(GetDC()));
   }
 
  private:

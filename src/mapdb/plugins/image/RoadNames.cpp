@@ -18,10 +18,10 @@ template <typename Value, typename Common>
 class ImgRdNameValue : public AttrValueOf<Value, AttrMultiName, Common> {
  public:
   void Clear() { official_ = route_ = {}; }
-  uint32_t GetON(const SingleName** names) const override { return oneName(official_, names); }
-  uint32_t GetAN(const SingleName** names) const override { return oneName({}, names); }
-  uint32_t GetRN(const SingleName** names) const override { return oneName(route_, names); }
-  uint32_t GetEX(const SingleName** names) const override { return oneName({}, names); }
+  uint32_t GetON(const SingleName** names) const override { return OneName(official_, names); }
+  uint32_t GetAN(const SingleName** names) const override { return OneName({}, names); }
+  uint32_t GetRN(const SingleName** names) const override { return OneName(route_, names); }
+  uint32_t GetEX(const SingleName** names) const override { return OneName({}, names); }
 
   uint32_t FromFeature(const FeatureId&) override { return ResultCode::unreadable; }
 
@@ -29,7 +29,7 @@ class ImgRdNameValue : public AttrValueOf<Value, AttrMultiName, Common> {
   SingleName official_, route_;
 
  private:
-  static uint32_t oneName(const SingleName& name, const SingleName** names) {
+  static uint32_t OneName(const SingleName& name, const SingleName** names) {
     if (!names) return 0;
     *names = name.name.empty() ? nullptr : &name;
     return *names ? 1 : 0;
@@ -71,7 +71,7 @@ class AttrImgRdNameV1 : public ImgRdNameValue<AttrImgRdNameV1, StreetTable> {
   }
 
   int32_t GetRelevance(const char*) override { return 0; }
-  bool ToPlomb(OutputStream* out) override { return writeText(out, official_.ToString()); }
+  bool ToPlomb(OutputStream* out) override { return WriteText(out, official_.ToString()); }
 };
 
 struct CodedNames {
@@ -88,7 +88,7 @@ struct CodedNames {
 
   // The name may be null.
   bool Read(BitSpan& bits, SingleName* name) const {
-    if (!name) return bits.skip(names.BitSize(bits)) && bits.skip(languages.width());
+    if (!name) return bits.skip(names.BitSize(bits)) && bits.skip(languages.Width());
     LangTag language("");
     if (!names.Decode(bits, name->name) || name->name.empty() ||
         !languages.DecodeFrom(bits, language))

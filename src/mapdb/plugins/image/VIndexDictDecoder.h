@@ -33,7 +33,7 @@ class VIndexDictDecoder {
     return true;
   }
 
-  unsigned width() const { return width_; }  // of each field
+  unsigned Width() const { return width_; }  // of each field
 
   // Passes the field. False when it names no value; an empty list leaves the value as it was.
   bool DecodeFrom(BitSpan& in, Entry& value) const {

@@ -181,7 +181,7 @@ class MultiLangAdminSection
 
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrAdminArea* other = nullptr;
-    if (FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_ADMIN_INFO, other) != 0)
+    if (FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_ADMIN_INFO, other) != 0)
       return ResultCode::unreadable;
     const AdminArea* areas = nullptr;
     const uint32_t count = other->GetAdminArea(nullptr, &areas);

@@ -69,7 +69,7 @@ class AdminAreaInfoStd : public AdminInfoText<0x3000000> {
   bool ToPlomb(OutputStream* out) override {
     std::string text = text_;
     PlombPreCoder::Encode(text);
-    return writeText(out, text);
+    return WriteText(out, text);
   }
 };
 using AdminAreaInfoParsed = AdminInfoText<0x3010000>;
@@ -219,7 +219,7 @@ class AdminSectionValue
 
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrAdminAreaInfo* other = nullptr;
-    if (FindAttribute(this->reader(), feature, PlombSymbol::ATTRNAME_ADMIN_INFO, other) != 0)
+    if (FindAttribute(this->Reader(), feature, PlombSymbol::ATTRNAME_ADMIN_INFO, other) != 0)
       return ResultCode::unreadable;
     std::string text = other->GetValueString();
     for (size_t colon; (colon = text.find(':')) != text.npos;)  // language marks
@@ -233,7 +233,7 @@ class AdminSectionValue
     text_.assign(text ? text : "", text ? length : 0);
     return true;
   }
-  bool ToPlomb(OutputStream* out) override { return this->writeText(out, text_); }
+  bool ToPlomb(OutputStream* out) override { return this->WriteText(out, text_); }
 
  private:
   uint32_t key_ = 0;

@@ -34,7 +34,7 @@ class FeatureIdValue : public AttrValueOf<Value, AttrFeatureId, Common> {
   void Clear() { link_ = {}; }
   FeatureId GetFeatureId() const override { return link_; }
   bool ToPlomb(OutputStream* out) override {
-    return this->writeText(out, PlombFeatureId(link_).ToString());
+    return this->WriteText(out, PlombFeatureId(link_).ToString());
   }
 
  protected:
@@ -86,7 +86,7 @@ class OrvikFeatIdV1 : public FeatureIdValue<OrvikFeatIdV1, FeatureIdTable> {
   }
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrFeatureId* other = nullptr;
-    const uint32_t failure = FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_AD_ID, other);
+    const uint32_t failure = FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_AD_ID, other);
     if (failure == 0) link_ = other->GetFeatureId();
     return failure;
   }
@@ -105,7 +105,7 @@ class MultiFeatureIdsValue : public AttrValueOf<Value, AttrMultiFeatureIds, Comm
   bool ToPlomb(OutputStream* out) override {
     PlombMultiFeatureIds ids;
     for (const FeatureId& link : links_) ids.AddFeatureID(link);
-    return this->writeText(out, ids.ToString());
+    return this->WriteText(out, ids.ToString());
   }
 
  protected:
@@ -184,7 +184,7 @@ class OrvikMultiFeatIdsV2
   }
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrMultiFeatureIds* other = nullptr;
-    const uint32_t failure = FindAttribute(reader(), feature, PlombSymbol::ATTRNAME_RD_IDS, other);
+    const uint32_t failure = FindAttribute(Reader(), feature, PlombSymbol::ATTRNAME_RD_IDS, other);
     if (failure != 0) return failure;
     std::vector<FeatureId> links;
     for (uint32_t i = 0; i < other->GetFeatureIdCount(); ++i)

@@ -35,7 +35,7 @@ class MultiNameValue : public AttrValueOf<Value, AttrMultiName, Common> {
     names.Init(names_, alternates_, routes_, exits_);
     std::string text = names.ToString();
     PlombPreCoder::Encode(text);
-    return this->writeText(out, text);
+    return this->WriteText(out, text);
   }
 
   // Where the second, third and fourth group begin.
@@ -149,7 +149,7 @@ class MultiNameV1 : public MultiNameValue<MultiNameV1, MultiNameTables> {
 
   uint32_t FromFeature(const FeatureId& feature) override {
     MultiNameV1 copy;
-    if (!copy.ReadFrom(reader(), feature)) return 1;
+    if (!copy.ReadFrom(Reader(), feature)) return 1;
     names_ = std::move(copy.names_);
     SetGroups(copy.alternates_, copy.routes_ - copy.alternates_);
     return names_.empty() ? 1 : 0;

@@ -34,7 +34,7 @@ class SimpleValue : public AttrValueOf<SimpleValue, AttrSimpleValueString> {
     if (text) std::string_view(text, length).copy(bytes_, storedSize);
     return true;
   }
-  bool ToPlomb(OutputStream* out) override { return writeText(out, bytes_); }
+  bool ToPlomb(OutputStream* out) override { return WriteText(out, bytes_); }
 
  private:
   static constexpr int32_t storedSize = 16;

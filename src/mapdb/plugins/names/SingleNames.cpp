@@ -24,7 +24,7 @@ class SingleNameValue : public AttrValueOf<Value, AttrSingleName, Common> {
   bool ToPlomb(OutputStream* out) override {
     std::string text = name_.ToString();
     PlombPreCoder::Encode(text);
-    return this->writeText(out, text);
+    return this->WriteText(out, text);
   }
 
  protected:
@@ -97,9 +97,9 @@ class PackedSingleName : public SingleNameValue<PackedSingleName<hasPlainCharact
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrSingleName* other = nullptr;
     uint32_t failure =
-        FindAttribute(this->reader(), feature, PlombSymbol::ATTRNAME_STREET_NAME, other);
+        FindAttribute(this->Reader(), feature, PlombSymbol::ATTRNAME_STREET_NAME, other);
     if (failure == 1)
-      failure = FindAttribute(this->reader(), feature, PlombSymbol::ATTRNAME_NAME, other);
+      failure = FindAttribute(this->Reader(), feature, PlombSymbol::ATTRNAME_NAME, other);
     if (failure != 0) return 1;
     const char *const name = other->GetName(), *const tag = other->GetLangTag();
     name_ = SingleName{name ? name : "", tag ? tag : ""};

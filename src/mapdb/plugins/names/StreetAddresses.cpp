@@ -251,9 +251,9 @@ class StreetAddressValue
     known_.resize(slots);
     Street& street = known_[id.index % slots];
     if (street.id == id && id != FeatureId()) return street;
-    auto* const name = name_.Read(this->reader(), id);
+    auto* const name = name_.Read(this->Reader(), id);
     street.name = name && name->GetName() ? name->GetName() : "";
-    auto* const admin = adminId_.Read(this->reader(), id);
+    auto* const admin = adminId_.Read(this->Reader(), id);
     street.admin = admin ? admin->GetFeatureId() : FeatureId();
     street.id = name ? id : FeatureId();
     return street;
@@ -272,7 +272,7 @@ class StreetAddressValue
 
   const Place* GetPlace(const FeatureId& admin, std::optional<Place>& place) {
     if (!place) {
-      auto* const info = adminInfo_.Read(this->reader(), admin);
+      auto* const info = adminInfo_.Read(this->Reader(), admin);
       Place found;
       if (!info || !readPlace(*info, found)) return nullptr;
       place = std::move(found);
@@ -301,7 +301,7 @@ class StreetAddressV2 : public StreetAddressValue<StreetAddressV2, Admin, AttrAd
 
   bool ToPlomb(OutputStream* out) override {
     PlombMultiStreetAddress text;
-    text.SetRDId(id());
+    text.SetRDId(Id());
     const FeatureId admins[] = {admins_.left, admins_.right};
     if (!hasStreets_) text.SetADId(admins);
     for (size_t i = 0; i < streets_.size(); ++i) {
@@ -313,7 +313,7 @@ class StreetAddressV2 : public StreetAddressValue<StreetAddressV2, Admin, AttrAd
       for (size_t n = 0; n < count; ++n) street.AddHouseNumber(numbers[n]);
       text.AddStreetAddress(street);
     }
-    writeText(out, text.ToString());
+    WriteText(out, text.ToString());
     return true;
   }
 };

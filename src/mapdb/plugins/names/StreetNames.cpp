@@ -76,7 +76,7 @@ class StreetNameTables : public ReadOnlyCommonData {
  public:
   int32_t Load(InputStream& stream, uint32_t offset);
 
-  const NameDictionary& dictionary() const { return dictionary_; }
+  const NameDictionary& Dictionary() const { return dictionary_; }
 
   bool KeysForQuery(const char* pattern, AttrKeys& keys) const;
   bool KeysForAttribute(OrvikReader* reader, const FeatureId& street, AttrKeys& keys) const;
@@ -212,7 +212,7 @@ class StreetName
 
   static bool Walk(const AttrContext<StreetNameTables<Generation>>& context, BitSpan& bits,
                    StreetName* value) {
-    const NameDictionary& dictionary = context.common.dictionary();
+    const NameDictionary& dictionary = context.common.Dictionary();
     return dictionary.ReadName(bits, value ? &value->name_ : nullptr) >= (value ? 1 : 0);
   }
   void Clear() { name_.clear(); }
@@ -222,7 +222,7 @@ class StreetName
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrSingleName* other = nullptr;
     const uint32_t failure =
-        FindAttribute(this->reader(), feature, PlombSymbol::ATTRNAME_STREET_NAME, other);
+        FindAttribute(this->Reader(), feature, PlombSymbol::ATTRNAME_STREET_NAME, other);
     const char* const name = other ? other->GetName() : nullptr;
     name_ = std::string(name ? name : "");
     return failure;
@@ -230,7 +230,7 @@ class StreetName
   bool ToPlomb(OutputStream* out) override {
     std::string text = name_;
     PlombPreCoder::Encode(text);
-    return this->writeText(out, text);
+    return this->WriteText(out, text);
   }
 
  private:

@@ -42,7 +42,7 @@ class AirportCodeStd : public AttrValueOf<AirportCodeStd, AttrAirport, FirstLett
     code_.assign(text, length);
     return true;
   }
-  bool ToPlomb(OutputStream* out) override { return writeText(out, code_); }
+  bool ToPlomb(OutputStream* out) override { return WriteText(out, code_); }
 
  private:
   std::string code_;

@@ -19,7 +19,7 @@ struct Buckets {
       ++end;
   }
   uint32_t size() const { return end - first; }
-  KeyRange Keys(const PrefixArray& table, uint32_t before) const {
+  KeyRange keys(const PrefixArray& table, uint32_t before) const {
     uint32_t match = 0;  // of a bucket: stored with the text behind it
     for (uint32_t i = first; i < end; ++i) match += table.GetMatch(i + 1);
     return {match, before + first, before + end - 1};
@@ -80,12 +80,12 @@ bool BrandNameBuckets::KeysForQuery(const char* query, bool toUpper, AttrKeys& k
   for (const std::string_view suffix : suffixes) {
     Buckets found(first_, suffix, mostBuckets);
     if (found.size() <= mostBuckets && found.size() <= left) {
-      ranges.push_back(found.Keys(first_, 0));
+      ranges.push_back(found.keys(first_, 0));
     } else {
       if (!second_.Validate()) return false;
       found = Buckets(second_, suffix, left);
       if (found.size() > left) return false;
-      ranges.push_back(found.Keys(second_, first_.Size()));
+      ranges.push_back(found.keys(second_, first_.Size()));
     }
     left -= found.size();
   }

@@ -101,7 +101,7 @@ class BrandNameStd : public OneBrandName<BrandNameStd, BrandNameWords> {
     return true;
   }
   int32_t GetRelevance(const char* query) override {
-    return query ? RelevanceUseEditDist(query, text()) : -1;
+    return query ? RelevanceUseEditDist(query, Text()) : -1;
   }
 };
 

@@ -61,7 +61,7 @@ class CategoryStringV1
   }
   uint32_t FromFeature(const FeatureId& feature) override {
     AttrCategoryString* other = nullptr;
-    if (FindAttribute(reader(), feature, categoryString, other) != 0) return 1;
+    if (FindAttribute(Reader(), feature, categoryString, other) != 0) return 1;
     const uint16_t* ids = nullptr;
     const uint32_t count = other->GetCategories(&ids);
     const std::vector<uint16_t> copy(ids, ids + count);  // the other value may be this one
@@ -158,7 +158,7 @@ class CategoryComposition
                                      PlombSymbol::ATTRNAME_CATEGORY_ID3};
     Clear();
     for (size_t i = 0; i < 3; ++i) {
-      ids_[i] = PFAttrHelper::GetFeatureCategoryId(reader(), feature, names[i]);
+      ids_[i] = PFAttrHelper::GetFeatureCategoryId(Reader(), feature, names[i]);
       if (ids_[0] == noCategory) return 1;
     }
     return 0;

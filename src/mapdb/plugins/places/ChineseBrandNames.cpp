@@ -36,8 +36,8 @@ class CharacterIndex {
   }
 
   // Keys count through the three tables.
-  uint32_t firstHomophone() const { return characters_.Size(); }
-  uint32_t firstInitial() const { return firstHomophone() + homophones_.Size(); }
+  uint32_t FirstHomophone() const { return characters_.Size(); }
+  uint32_t FirstInitial() const { return FirstHomophone() + homophones_.Size(); }
 
   std::vector<uint8_t> block_;
   PrefixArray characters_, homophones_, initials_;
@@ -92,7 +92,7 @@ bool CharacterIndex::AddCharacter(const std::string& character, AttrKeys& keys) 
     return false;
   }
   const int32_t homophone = FindHomophone(character);
-  return homophone < 0 || AddKeyOnce(firstHomophone() + static_cast<uint32_t>(homophone), keys);
+  return homophone < 0 || AddKeyOnce(FirstHomophone() + static_cast<uint32_t>(homophone), keys);
 }
 
 // The pairs of neighbouring letters in all rows of first letters that the name can stand for; the
@@ -100,7 +100,7 @@ bool CharacterIndex::AddCharacter(const std::string& character, AttrKeys& keys) 
 bool CharacterIndex::AddInitials(const std::vector<std::string>& characters, AttrKeys& keys) const {
   if (!initials_.Validate()) return true;
   const auto add = [&](const std::string& letters) {
-    return AddKeyOnce(firstInitial() + initials_.Find(std::string_view(letters)), keys);
+    return AddKeyOnce(FirstInitial() + initials_.Find(std::string_view(letters)), keys);
   };
   std::string last;
   size_t count = 0;
@@ -139,7 +139,7 @@ bool CharacterIndex::KeysForQuery(const char* query, AttrKeys& keys) const {
 
   if (mode == initials) {
     for (size_t i = 0; i == 0 || i + 1 < text.size(); ++i)
-      add(initials_, initials_.Find(text.substr(i, 2)), firstInitial());
+      add(initials_, initials_.Find(text.substr(i, 2)), FirstInitial());
     return AddRarestKeys(std::move(found), keys);
   }
   std::vector<std::string> characters;
@@ -148,7 +148,7 @@ bool CharacterIndex::KeysForQuery(const char* query, AttrKeys& keys) const {
     if (mode != homophones) {
       add(characters_, characters_.Find(std::string_view(character)), 0);
     } else if (const int32_t homophone = FindHomophone(character); homophone >= 0) {
-      add(homophones_, static_cast<uint32_t>(homophone), firstHomophone());
+      add(homophones_, static_cast<uint32_t>(homophone), FirstHomophone());
     }
   }
   return AddRarestKeys(std::move(found), keys);
@@ -163,9 +163,9 @@ class BrandNameV1 : public OneBrandName<BrandNameV1, CharacterIndex> {
     if (value) value->SetText(std::string(text));
     return true;
   }
-  bool ToPlomb(OutputStream* out) override { return writeText(out, text()); }
+  bool ToPlomb(OutputStream* out) override { return WriteText(out, Text()); }
   int32_t GetRelevance(const char* query) override {
-    return query ? RelevanceUseTrimmedEditDist(query, text()) : -1;
+    return query ? RelevanceUseTrimmedEditDist(query, Text()) : -1;
   }
 };
 

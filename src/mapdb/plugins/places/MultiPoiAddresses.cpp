@@ -27,8 +27,8 @@ struct RoadCounter {
 
   enum Group { Official, Alternate, Routes, Exits, Addresses };
   uint32_t operator[](unsigned group) const { return word >> 6 * group & 0x3F; }
-  uint32_t before(unsigned group) const {
-    return group == 0 ? 0 : (*this)[group - 1] + before(group - 1);
+  uint32_t Before(unsigned group) const {
+    return group == 0 ? 0 : (*this)[group - 1] + Before(group - 1);
   }
   bool IsEmpty() const { return word == 0; }
 };
@@ -88,7 +88,7 @@ class MultiPoiAddress : public AttrValueOf<MultiPoiAddress, AttrMultiPoiAddress,
 
  private:
   uint32_t Names(RoadCounter::Group group, const SingleName** names) const {
-    *names = counter_[group] > 0 ? &names_[counter_.before(group)] : nullptr;
+    *names = counter_[group] > 0 ? &names_[counter_.Before(group)] : nullptr;
     return counter_[group];
   }
 
@@ -126,7 +126,7 @@ bool MultiPoiAddress::Walk(const Context& context, BitSpan& bits, MultiPoiAddres
   }
   if (counter.IsEmpty()) return true;
 
-  for (uint32_t left = counter.before(RoadCounter::Addresses); left > 0; --left) {
+  for (uint32_t left = counter.Before(RoadCounter::Addresses); left > 0; --left) {
     SingleName name;
     if (!ReadStreet(context, bits, value, name.name)) return false;
     if (value) value->names_.push_back(std::move(name));

@@ -32,7 +32,7 @@ class OneBrandName : public AttrValueOf<Value, AttrBrandName, Tables> {
 
   uint32_t FromFeature(const FeatureId& id) override {
     SingleName name;
-    if (!PFAttrHelper::GetBrandName(this->reader(), id, name)) return 1;
+    if (!PFAttrHelper::GetBrandName(this->Reader(), id, name)) return 1;
     SetText(name.ToString());
     return 0;
   }
@@ -40,7 +40,7 @@ class OneBrandName : public AttrValueOf<Value, AttrBrandName, Tables> {
  protected:
   using Context = AttrContext<Tables>;
 
-  const std::string& text() const { return text_; }
+  const std::string& Text() const { return text_; }
   void SetText(std::string text) {
     text_ = std::move(text);
     name_.FromString(text_);

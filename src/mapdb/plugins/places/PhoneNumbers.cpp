@@ -97,14 +97,14 @@ class PhoneNumberV1 : public PhoneNumbers<PhoneNumberV1> {
       return false;
     if (!number) return true;
     *number = "+(" + std::to_string(country.GetValue()) + ')';
-    if (kind == withArea) *number += "-(" + digits(area) + ')';
-    *number += '-' + digits(first) + digits(last);
+    if (kind == withArea) *number += "-(" + Digits(area) + ')';
+    *number += '-' + Digits(first) + Digits(last);
     return true;
   }
 
  private:
   // A digit in front keeps the zeros that they begin with.
-  static std::string digits(const VarUInt32& stored) {
+  static std::string Digits(const VarUInt32& stored) {
     return std::to_string(stored.GetValue()).substr(1);
   }
 };

@@ -53,7 +53,7 @@ class PointAddressStd : public AttrValueOf<PointAddressStd, AttrPointAddress> {
   bool ToPlomb(OutputStream* out) override {
     PlombPointAddress text;
     for (const PointAddressInfo& house : houses_) text.InsertOneRecord(house);
-    return writeText(out, text.ToString());
+    return WriteText(out, text.ToString());
   }
 
  private:

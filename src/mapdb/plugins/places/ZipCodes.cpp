@@ -92,7 +92,7 @@ class ZipCode : public AttrValueOf<ZipCode<Index, version>, AttrZipCode, Index> 
   bool ToPlomb(OutputStream* out) override {
     PlombZipCode text;
     text.SetZipCodeSet(codes_);
-    return this->writeText(out, text.ToString());
+    return this->WriteText(out, text.ToString());
   }
 
  private:

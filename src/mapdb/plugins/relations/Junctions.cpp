@@ -13,7 +13,7 @@ class TollBooth : public RecordList<TollBooth, AttrTB, TBInfo> {
     PassHead(bits, record);
     return true;
   }
-  uint32_t GetTBInfo(const TBInfo** records) const override { return give(records); }
+  uint32_t GetTBInfo(const TBInfo** records) const override { return Give(records); }
   bool ToPlomb(OutputStream* out) override { return out; }
 };
 
@@ -33,7 +33,7 @@ class BifurcationType : public RecordList<BifurcationType, AttrBF, BFInfo> {
  public:
   static constexpr AttrEncoding attrEncoding{"BF", 0x3000000, "BF", true};
   static bool PassRecord(BitSpan& bits, BFInfo* record) { return passPlace(bits, record); }
-  uint32_t GetBFInfo(const BFInfo** records) const override { return give(records); }
+  uint32_t GetBFInfo(const BFInfo** records) const override { return Give(records); }
   bool ToPlomb(OutputStream* out) override { return out; }
 };
 
@@ -41,7 +41,7 @@ class TrafficSignal : public RecordList<TrafficSignal, AttrTS, TSInfo> {
  public:
   static constexpr AttrEncoding attrEncoding{"TS", 0x3000000, "TS", true};
   static bool PassRecord(BitSpan& bits, TSInfo* record) { return passPlace(bits, record); }
-  uint32_t GetTSInfo(const TSInfo** records) const override { return give(records); }
+  uint32_t GetTSInfo(const TSInfo** records) const override { return Give(records); }
   bool ToPlomb(OutputStream* out) override { return out; }
 };
 
@@ -54,7 +54,7 @@ class GradSepaCrossing : public RecordList<GradSepaCrossing, AttrGS, GSInfo, 8> 
     if (record) record->gradeLevel = static_cast<uint8_t>(level);
     return true;
   }
-  uint32_t GetGSInfo(const GSInfo** records) const override { return give(records); }
+  uint32_t GetGSInfo(const GSInfo** records) const override { return Give(records); }
 };
 
 class ConnectType : public RecordList<ConnectType, AttrCT, CTInfo> {
@@ -70,7 +70,7 @@ class ConnectType : public RecordList<ConnectType, AttrCT, CTInfo> {
     }
     return true;
   }
-  uint32_t GetCTInfo(const CTInfo** records) const override { return give(records); }
+  uint32_t GetCTInfo(const CTInfo** records) const override { return Give(records); }
 };
 
 class JunctionView : public RecordList<JunctionView, AttrJV, JunctionViewInfo> {
@@ -82,21 +82,21 @@ class JunctionView : public RecordList<JunctionView, AttrJV, JunctionViewInfo> {
     if (record) record->point = point;
     for (uint32_t left = bits.read(8); left > 0; --left) {
       const auto kind = static_cast<char>(bits.read(8));
-      JVItem item{{}, kind, readText(bits, formatSize), {}};
+      JVItem item{{}, kind, ReadText(bits, formatSize), {}};
       for (std::string* const text : {&item.name.name, &item.name.tag, &item.text})
-        *text = readText(bits, bits.read(8));
+        *text = ReadText(bits, bits.read(8));
       if (record) record->items.push_back(std::move(item));
     }
     return true;
   }
-  uint32_t GetJVInfo(const JunctionViewInfo** records) const override { return give(records); }
+  uint32_t GetJVInfo(const JunctionViewInfo** records) const override { return Give(records); }
   bool ToPlomb(OutputStream* out) override { return out; }
 
  private:
   static constexpr size_t formatSize = 4;
 
   // The text in a field of this size, up to its first zero.
-  static std::string readText(BitSpan& bits, size_t size) {
+  static std::string ReadText(BitSpan& bits, size_t size) {
     const uint8_t* const from = bits.bytes(size);
     if (!from) return {};
     return {from, std::find(from, from + size, 0)};

@@ -16,7 +16,7 @@ class LaneConnectivity : public RecordList<LaneConnectivity, AttrLC, LCInfo> {
     if (record && lanes) record->lanes.assign(lanes, lanes + size);
     return true;
   }
-  uint32_t GetLCInfo(const LCInfo** records) const override { return give(records); }
+  uint32_t GetLCInfo(const LCInfo** records) const override { return Give(records); }
   bool ToPlomb(OutputStream* out) override { return out; }
 };
 
@@ -63,8 +63,8 @@ class LaneConnectivityV1 : public AttrValueOf<LaneConnectivityV1, AttrLC, LaneFi
       }
       for (uint32_t pair = 0; pair < pairs; ++pair) {
         if (pair > 0) record.lanes += ',';
-        record.lanes += textOf(fields.lane.read(bits)) + '/';
-        record.lanes += textOf(fields.lane.read(bits));
+        record.lanes += TextOf(fields.lane.read(bits)) + '/';
+        record.lanes += TextOf(fields.lane.read(bits));
       }
       value->records_.push_back(std::move(record));
     }
@@ -79,7 +79,7 @@ class LaneConnectivityV1 : public AttrValueOf<LaneConnectivityV1, AttrLC, LaneFi
   // Far more than a road has; fields may take no bits, so that the data sets no limit.
   static constexpr uint32_t mostItems = 1000;
 
-  static std::string textOf(uint32_t lane) {
+  static std::string TextOf(uint32_t lane) {
     return lane == 0 ? "" : std::to_string(static_cast<int32_t>(lane));
   }
 

@@ -27,7 +27,7 @@ class RecordList : public AttrValueOf<Value, Family> {
   void Clear() { records_.clear(); }
 
  protected:
-  uint32_t give(const Record** records) const { return GiveAll(records_, records); }
+  uint32_t Give(const Record** records) const { return GiveAll(records_, records); }
 
  private:
   std::vector<Record> records_;

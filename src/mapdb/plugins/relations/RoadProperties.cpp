@@ -47,7 +47,7 @@ class RoadDistance : public AttrValueOf<RoadDistance, AttrRoadDistance> {
     return out && out->WriteBits(bytes, 32) ? 32 : -1;
   }
   bool ToPlomb(OutputStream* out) override {
-    return writeText(out, std::to_string(static_cast<int32_t>(distance_)));
+    return WriteText(out, std::to_string(static_cast<int32_t>(distance_)));
   }
   bool FromPlomb(const char* text, size_t length) override {
     if (!text || length == 0) return false;
@@ -65,7 +65,7 @@ uint32_t RoadDistance::FromFeature(const FeatureId& id) {
   constexpr uint32_t noShape = 1;
   distance_ = 0;
   AttrPolyline* shape = nullptr;
-  if (const uint32_t result = FindAttribute(reader(), id, PlombSymbol::SHAPE_LINE, shape))
+  if (const uint32_t result = FindAttribute(Reader(), id, PlombSymbol::SHAPE_LINE, shape))
     return result == noShape ? ResultCode::unreadable : noShape;
   const BinPolyline* const line = shape->GetPolyline();
   if (!line || line->count < 2) return ResultCode::unreadable;
@@ -94,7 +94,7 @@ class DirectedEdge : public AttrValueOf<DirectedEdge, AttrDirectedEdge> {
     return out && out->WriteBits(stored, bitCount) ? bitCount : -1;
   }
   bool ToPlomb(OutputStream* out) override {
-    return writeText(out, PlombDirectedEdge(edge_.id, edge_.direction != 0).ToString());
+    return WriteText(out, PlombDirectedEdge(edge_.id, edge_.direction != 0).ToString());
   }
   bool FromPlomb(const char* text, size_t length) override {
     PlombDirectedEdge edge;

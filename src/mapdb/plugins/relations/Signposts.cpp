@@ -32,7 +32,7 @@ class SignRelationship : public RecordList<SignRelationship, AttrSR, SRInfo> {
     }
     return true;
   }
-  uint32_t GetSRInfo(const SRInfo** records) const override { return give(records); }
+  uint32_t GetSRInfo(const SRInfo** records) const override { return Give(records); }
 };
 
 // The words that the texts of packed signs consist of: short pieces of text, each in a slot with an
@@ -44,7 +44,7 @@ class Pieces {
     count_ = count;
     slotSize_ = slotSize;
   }
-  GroupDecoder& decoder() { return decoder_; }
+  GroupDecoder& Decoder() { return decoder_; }
 
   bool ReadText(BitSpan& bits, std::string& text) const {
     for (;;) {
@@ -98,8 +98,8 @@ int32_t SignTables::Load(InputStream& stream, uint32_t offset) {
     names.Set(slots, nameCount, nameSize);
     numbers.Set(slots + size_t{nameSize} * nameCount, numberCount, numberSize);
     const uint8_t* const tables = slots + slotBytes;
-    if (!tags.Init(tables, tagBytes) || !names.decoder().Init(tables + tagBytes, nameBytes) ||
-        !numbers.decoder().Init(tables + tagBytes + nameBytes, numberBytes))
+    if (!tags.Init(tables, tagBytes) || !names.Decoder().Init(tables + tagBytes, nameBytes) ||
+        !numbers.Decoder().Init(tables + tagBytes + nameBytes, numberBytes))
       return -1;
   }
   return static_cast<int32_t>(in.position() - offset);
@@ -116,7 +116,7 @@ class SignpostRelaV1 : public AttrValueOf<SignpostRelaV1, AttrSR, SignTables> {
     if (size < sizeBits) return false;
     BitSpan signs = bits.sub(size - sizeBits);
     while (value && signs.left() > 0)
-      if (!readSign(context.common, signs, value->signs_.emplace_back())) return false;
+      if (!ReadSign(context.common, signs, value->signs_.emplace_back())) return false;
     return true;
   }
   void Clear() { signs_.clear(); }
@@ -125,7 +125,7 @@ class SignpostRelaV1 : public AttrValueOf<SignpostRelaV1, AttrSR, SignTables> {
   bool ToPlomb(OutputStream* out) override { return out; }
 
  private:
-  static bool readSign(const SignTables& tables, BitSpan& bits, SRInfo& sign) {
+  static bool ReadSign(const SignTables& tables, BitSpan& bits, SRInfo& sign) {
     constexpr unsigned countBits = 6;
     VarUInt32 id;
     if (!id.FromBits(bits)) return false;
@@ -137,7 +137,7 @@ class SignpostRelaV1 : public AttrValueOf<SignpostRelaV1, AttrSR, SignTables> {
     for (size_t i = 0; i < std::size(texts); ++i)
       for (uint32_t left = counts.read(countBits); left > 0; --left) {
         std::string text;
-        if (!readText(tables, bits, i, text)) return false;
+        if (!ReadText(tables, bits, i, text)) return false;
         std::string& all = sign.*texts[i];
         if (!all.empty()) all += '|';
         all.append("%").append(keys[i]).append("=").append(std::to_string(text.size()));
@@ -146,7 +146,7 @@ class SignpostRelaV1 : public AttrValueOf<SignpostRelaV1, AttrSR, SignTables> {
     return true;
   }
 
-  static bool readText(const SignTables& tables, BitSpan& bits, size_t kind, std::string& text) {
+  static bool ReadText(const SignTables& tables, BitSpan& bits, size_t kind, std::string& text) {
     static constexpr const char* directions[] = {"//N", "//S", "//E", "//W"};
     const bool hasDirection = kind == routeNumberCount && bits.read(1);
     const uint32_t direction = hasDirection ? bits.read(2) : 0;

@@ -34,7 +34,7 @@ class AttrTmcIdRawStd : public ZeroEndedText<AttrTmcIdRawStd, AttrTmcIdRaw> {
   bool ToPlomb(OutputStream* out) override {
     std::string text = text_;
     PlombPreCoder::Encode(text);
-    return writeText(out, text);
+    return WriteText(out, text);
   }
   bool FromPlomb(const char* text, size_t length) override {
     text_.assign(text ? text : "", text ? length : 0);
@@ -62,10 +62,10 @@ class AttrTmcIdTFStd : public AttrValueOf<AttrTmcIdTFStd, AttrTmcIdTF> {
     std::string text = textOf(static_cast<char>(countryField.get(word_)), tableField.get(word_),
                               directionSigns[directionField.get(word_)], codeField.get(word_));
     PlombPreCoder::Encode(text);
-    return writeText(out, text);
+    return WriteText(out, text);
   }
   bool FromPlomb(const char* text, size_t length) override {
-    return text && parse(std::string(text, length));
+    return text && Parse(std::string(text, length));
   }
 
  private:
@@ -73,7 +73,7 @@ class AttrTmcIdTFStd : public AttrValueOf<AttrTmcIdTFStd, AttrTmcIdTF> {
       countryField{24, 7}, isSet{31};
   static constexpr std::string_view directionSigns = "-+NP";
 
-  bool parse(const std::string& text) {
+  bool Parse(const std::string& text) {
     if (text.size() != textSize) {
       std::printf("Incorrect TMC ID length: %s\n", text.c_str());
       return false;
@@ -99,9 +99,9 @@ class BinTmcId {
   static constexpr unsigned bitCount = 29;
 
   explicit BinTmcId(uint32_t word = 0) : word_(word) {}
-  uint32_t word() const { return word_; }
-  bool isLast() const { return isLastField.get(word_); }
-  void setLast() { word_ |= isLastField.with(1); }
+  uint32_t Word() const { return word_; }
+  bool IsLast() const { return isLastField.get(word_); }
+  void SetLast() { word_ |= isLastField.with(1); }
 
   bool FromString(const TmcId& id) {
     const char first = id.text[0];
@@ -162,7 +162,7 @@ class AttrTmcIdV1 : public AttrValueOf<AttrTmcIdV1, AttrTmcId, LargestTmcIds> {
         const BinTmcId place(bits.read(BinTmcId::bitCount));
         if (bits.passedSince(start) > context.common.bits) return false;
         if (value) place.ToString(value->lists_[i].emplace_back());
-        more = !place.isLast();
+        more = !place.IsLast();
       }
     return true;
   }
@@ -198,8 +198,8 @@ int32_t AttrTmcIdV1::ToOrvik(OutputStream* out) {
     for (const TmcId& id : list) {
       BinTmcId place;
       if (!place.FromString(id)) return -1;
-      if (&id == &list.back()) place.setLast();
-      packed.write(place.word(), BinTmcId::bitCount);
+      if (&id == &list.back()) place.SetLast();
+      packed.write(place.Word(), BinTmcId::bitCount);
     }
   return out->WriteBits(packed.bytes().data(), packed.position())
              ? static_cast<int32_t>(packed.position())
@@ -211,7 +211,7 @@ uint32_t AttrTmcIdV1::FromFeature(const FeatureId& id) {
   constexpr uint32_t noSuchAttribute = 0x20000016, noValue = 1;
   Clear();
   AttrTmcIdRaw* raw = nullptr;
-  if (const uint32_t result = FindAttribute(reader(), id, PlombSymbol::ATTRNAME_TMC_ID, raw))
+  if (const uint32_t result = FindAttribute(Reader(), id, PlombSymbol::ATTRNAME_TMC_ID, raw))
     return result == 1 ? noSuchAttribute : noValue;
   const std::string text = raw->GetString();
   for (const std::string_view piece : PlombStringSpliter::Split(text, '|')) {

@@ -80,7 +80,7 @@ std::optional<uint32_t> CombinedWords::IndexOf(uint32_t word) const {
   return found->second;
 }
 
-bool PlainRouteRecord::passHead(const Context& context, BitSpan& bits, uint32_t& word,
+bool PlainRouteRecord::PassHead(const Context& context, BitSpan& bits, uint32_t& word,
                                 PlainRouteRecord* value) {
   const uint8_t* const head = bits.bytes(headSize);
   const uint32_t* const found = head ? context.common.Find(LoadLittle<uint32_t>(head)) : nullptr;
@@ -110,7 +110,7 @@ bool PlainRouteRecord::passHead(const Context& context, BitSpan& bits, uint32_t&
   return true;
 }
 
-void PlainRouteRecord::writeHead(BitWriter& out, uint32_t wordIndex, const FeatureId& id) const {
+void PlainRouteRecord::WriteHead(BitWriter& out, uint32_t wordIndex, const FeatureId& id) const {
   uint8_t head[headSize] = {};
   uint32_t flags = fromAngle.with(record_.ends[0].angle);
   uint32_t moreFlags = toAngle.with(record_.ends[1].angle);
@@ -132,7 +132,7 @@ void PlainRouteRecord::writeHead(BitWriter& out, uint32_t wordIndex, const Featu
   out.writeBytes({reinterpret_cast<const char*>(head), sizeof head});
 }
 
-void PlainRouteRecord::passRestrictions(BitSpan& bits, PlainRouteRecord* value) {
+void PlainRouteRecord::PassRestrictions(BitSpan& bits, PlainRouteRecord* value) {
   RestrictionCounts counts;
   counts.read(bits);
   for (int i = 0; i < 2; ++i) {
@@ -159,7 +159,7 @@ void PlainRouteRecord::passRestrictions(BitSpan& bits, PlainRouteRecord* value) 
   }
 }
 
-void PlainRouteRecord::writeRestrictions(BitWriter& out) const {
+void PlainRouteRecord::WriteRestrictions(BitWriter& out) const {
   constexpr uint32_t most = 14;
   const auto first = static_cast<uint32_t>(restrictions_[0].size());
   const auto second = static_cast<uint32_t>(restrictions_[1].size());
@@ -183,31 +183,31 @@ void PlainRouteRecord::writeRestrictions(BitWriter& out) const {
   }
 }
 
-void PlainRouteRecord::passGradeLevels(BitSpan& bits, PlainRouteRecord* value) {
+void PlainRouteRecord::PassGradeLevels(BitSpan& bits, PlainRouteRecord* value) {
   for (int i = 0; i < 2; ++i) {
     const auto level = static_cast<uint16_t>(bits.read(16));
     if (value) value->record_.ends[i].gradeLevel = level;
   }
 }
 
-void PlainRouteRecord::writeGradeLevels(BitWriter& out) const {
+void PlainRouteRecord::WriteGradeLevels(BitWriter& out) const {
   for (const RouteRecord::End& end : record_.ends) out.write(end.gradeLevel, 16);
 }
 
-void PlainRouteRecord::passUpLink(BitSpan& bits, PlainRouteRecord* value) {
+void PlainRouteRecord::PassUpLink(BitSpan& bits, PlainRouteRecord* value) {
   const uint8_t* const bytes = bits.bytes(1 + FeatureId::storedSize);
   if (!value || !bytes) return;
   value->record_.upLinkStatus = bytes[0];
   value->record_.upLink = FeatureId::Load(bytes + 1);
 }
 
-void PlainRouteRecord::writeUpLink(BitWriter& out) const {
+void PlainRouteRecord::WriteUpLink(BitWriter& out) const {
   out.write(record_.upLinkStatus, 8);
   out.write(record_.upLink.featSet, 16);
   out.write(record_.upLink.index, 32);
 }
 
-int32_t PlainRouteRecord::writeRecord(OutputStream* out, const BitWriter& record) {
+int32_t PlainRouteRecord::WriteRecord(OutputStream* out, const BitWriter& record) {
   if (!out) return -1;
   const uint32_t padding = out->ByteAlign();
   const std::string& bytes = record.bytes();
@@ -215,7 +215,7 @@ int32_t PlainRouteRecord::writeRecord(OutputStream* out, const BitWriter& record
   return static_cast<int32_t>(padding + 8 * bytes.size());
 }
 
-bool PlainRouteRecord::gather(OrvikReader* reader, const FeatureId& id) {
+bool PlainRouteRecord::Gather(OrvikReader* reader, const FeatureId& id) {
   Clear();
   if (!reader) return false;
   const FeatType type = reader->GetFeatType(id);
@@ -232,15 +232,15 @@ bool PlainRouteRecord::gather(OrvikReader* reader, const FeatureId& id) {
 bool RouteAttrs::Walk(const Context& context, BitSpan& bits, RouteAttrs* value) {
   using namespace BaseEdgeCombinedAttrs;
   uint32_t word;
-  if (!passHead(context, bits, word, value)) return false;
-  if (HasRestrictions.get(word)) passRestrictions(bits, value);
-  if (HasGradeLevels.get(word)) passGradeLevels(bits, value);
-  if (HasUpLink.get(word)) passUpLink(bits, value);
-  if (value) value->takeWord();
+  if (!PassHead(context, bits, word, value)) return false;
+  if (HasRestrictions.get(word)) PassRestrictions(bits, value);
+  if (HasGradeLevels.get(word)) PassGradeLevels(bits, value);
+  if (HasUpLink.get(word)) PassUpLink(bits, value);
+  if (value) value->TakeWord();
   return true;
 }
 
-void RouteAttrs::takeWord() {
+void RouteAttrs::TakeWord() {
   using namespace BaseEdgeCombinedAttrs;
   record_.speedCategory = static_cast<uint8_t>(SpeedCategory.get(word_));
   record_.functionClass = static_cast<uint8_t>(FunctionClass.get(word_));
@@ -257,41 +257,41 @@ void RouteAttrs::takeWord() {
 }
 
 bool RouteAttrs::GetEndPoint(BinPoint& point, bool last) {
-  return OrvikHelperEx::GetEndPoint(id(), last, point, reader());
+  return OrvikHelperEx::GetEndPoint(Id(), last, point, Reader());
 }
 
 uint32_t RouteAttrs::FromFeature(const FeatureId& id) {
   using namespace BaseEdgeCombinedAttrs;
-  setId(id);
-  if (!gather(reader(), id)) return 1;
-  word_ = OrvikHelperEx::GetBaseEdgeCombinedAttrs(id, reader()) |
-          HasRestrictions.with(hasRestrictions()) | HasGradeLevels.with(hasGradeLevels()) |
+  SetId(id);
+  if (!Gather(Reader(), id)) return 1;
+  word_ = OrvikHelperEx::GetBaseEdgeCombinedAttrs(id, Reader()) |
+          HasRestrictions.with(HoldsRestrictions()) | HasGradeLevels.with(HoldsGradeLevels()) |
           HasUpLink.with(record_.upLinkStatus != 0);
-  takeWord();
+  TakeWord();
   return 0;
 }
 
 int32_t RouteAttrs::ToOrvik(OutputStream* out) {
   using namespace BaseEdgeCombinedAttrs;
-  const std::optional<uint32_t> index = common().IndexOf(word_);
-  if (!index || !canCountRestrictions()) return -1;
+  const std::optional<uint32_t> index = GetCommon().IndexOf(word_);
+  if (!index || !CanCountRestrictions()) return -1;
   BitWriter record;
-  writeHead(record, *index, id());
-  if (HasRestrictions.get(word_)) writeRestrictions(record);
-  if (HasGradeLevels.get(word_)) writeGradeLevels(record);
-  if (HasUpLink.get(word_)) writeUpLink(record);
-  return writeRecord(out, record);
+  WriteHead(record, *index, Id());
+  if (HasRestrictions.get(word_)) WriteRestrictions(record);
+  if (HasGradeLevels.get(word_)) WriteGradeLevels(record);
+  if (HasUpLink.get(word_)) WriteUpLink(record);
+  return WriteRecord(out, record);
 }
 
 bool fcShortcutAttrs::Walk(const Context& context, BitSpan& bits, fcShortcutAttrs* value) {
   using namespace ShortcutCombinedAttrs;
   uint32_t word;
-  if (!passHead(context, bits, word, value)) return false;
+  if (!PassHead(context, bits, word, value)) return false;
   const uint8_t* const downLink = bits.bytes(DirectedEdgeId::storedSize);
   if (value && downLink) value->record_.downLink = DirectedEdgeId::Load(downLink);
-  if (HasRestrictions.get(word)) passRestrictions(bits, value);
-  if (HasGradeLevels.get(word)) passGradeLevels(bits, value);
-  if (HasUpLink.get(word)) passUpLink(bits, value);
+  if (HasRestrictions.get(word)) PassRestrictions(bits, value);
+  if (HasGradeLevels.get(word)) PassGradeLevels(bits, value);
+  if (HasUpLink.get(word)) PassUpLink(bits, value);
   const uint32_t highway = HasHighwayLength.get(word) ? bits.read(32) : 0;
   const uint32_t bridge = HasBridgeLength.get(word) ? bits.read(32) : 0;
   const uint32_t tunnel = HasTunnelLength.get(word) ? bits.read(32) : 0;
@@ -303,11 +303,11 @@ bool fcShortcutAttrs::Walk(const Context& context, BitSpan& bits, fcShortcutAttr
   record.tunnelLength = tunnel;
   record.endPoints[0] = first;
   record.endPoints[1] = last;
-  value->takeWord();
+  value->TakeWord();
   return true;
 }
 
-void fcShortcutAttrs::takeWord() {
+void fcShortcutAttrs::TakeWord() {
   using namespace ShortcutCombinedAttrs;
   record_.speed = static_cast<uint8_t>(Speed.get(word_));
   record_.functionClass = static_cast<uint8_t>(FunctionClass.get(word_));
@@ -324,39 +324,39 @@ void fcShortcutAttrs::takeWord() {
 
 uint32_t fcShortcutAttrs::FromFeature(const FeatureId& id) {
   using namespace ShortcutCombinedAttrs;
-  setId(id);
-  if (!gather(reader(), id)) return 1;
-  const FeatType type = reader()->GetFeatType(id);
+  SetId(id);
+  if (!Gather(Reader(), id)) return 1;
+  const FeatType type = Reader()->GetFeatType(id);
   const DirectedEdgeId* downLinks = nullptr;
-  record_.downLinkCount = OrvikHelperEx::GetDownlinks(id, type, reader(), &downLinks);
+  record_.downLinkCount = OrvikHelperEx::GetDownlinks(id, type, Reader(), &downLinks);
   if (record_.downLinkCount > 0) record_.downLink = *downLinks;
-  record_.highwayLength = OrvikHelperEx::GetFreewayLength(id, type, reader());
-  record_.bridgeLength = OrvikHelperEx::GetBridgeLength(id, type, reader());
-  record_.tunnelLength = OrvikHelperEx::GetTunnelLength(id, type, reader());
-  OrvikHelperEx::GetShapeLineFirstPoint(id, type, record_.endPoints[0], reader());
-  OrvikHelperEx::GetShapeLineLastPoint(id, type, record_.endPoints[1], reader());
-  word_ = OrvikHelperEx::GetFcShortcutCombinedAttrs(id, type, reader()) |
-          HasRestrictions.with(hasRestrictions()) | HasGradeLevels.with(hasGradeLevels()) |
+  record_.highwayLength = OrvikHelperEx::GetFreewayLength(id, type, Reader());
+  record_.bridgeLength = OrvikHelperEx::GetBridgeLength(id, type, Reader());
+  record_.tunnelLength = OrvikHelperEx::GetTunnelLength(id, type, Reader());
+  OrvikHelperEx::GetShapeLineFirstPoint(id, type, record_.endPoints[0], Reader());
+  OrvikHelperEx::GetShapeLineLastPoint(id, type, record_.endPoints[1], Reader());
+  word_ = OrvikHelperEx::GetFcShortcutCombinedAttrs(id, type, Reader()) |
+          HasRestrictions.with(HoldsRestrictions()) | HasGradeLevels.with(HoldsGradeLevels()) |
           HasUpLink.with(record_.upLinkStatus != 0) |
           HasHighwayLength.with(record_.highwayLength > 0) |
           HasBridgeLength.with(record_.bridgeLength > 0) |
           HasTunnelLength.with(record_.tunnelLength > 0);
-  takeWord();
+  TakeWord();
   return 0;
 }
 
 int32_t fcShortcutAttrs::ToOrvik(OutputStream* out) {
   using namespace ShortcutCombinedAttrs;
-  const std::optional<uint32_t> index = common().IndexOf(word_);
-  if (!index || !canCountRestrictions()) return -1;
+  const std::optional<uint32_t> index = GetCommon().IndexOf(word_);
+  if (!index || !CanCountRestrictions()) return -1;
   BitWriter record;
-  writeHead(record, *index, id());
+  WriteHead(record, *index, Id());
   record.write(record_.downLink.id.featSet, 16);
   record.write(record_.downLink.id.index, 32);
   record.write(record_.downLink.direction, 8);
-  if (HasRestrictions.get(word_)) writeRestrictions(record);
-  if (HasGradeLevels.get(word_)) writeGradeLevels(record);
-  if (HasUpLink.get(word_)) writeUpLink(record);
+  if (HasRestrictions.get(word_)) WriteRestrictions(record);
+  if (HasGradeLevels.get(word_)) WriteGradeLevels(record);
+  if (HasUpLink.get(word_)) WriteUpLink(record);
   if (HasHighwayLength.get(word_)) record.write(record_.highwayLength, 32);
   if (HasBridgeLength.get(word_)) record.write(record_.bridgeLength, 32);
   if (HasTunnelLength.get(word_)) record.write(record_.tunnelLength, 32);
@@ -364,7 +364,7 @@ int32_t fcShortcutAttrs::ToOrvik(OutputStream* out) {
     record.write(static_cast<uint32_t>(point.x), 32);
     record.write(static_cast<uint32_t>(point.y), 32);
   }
-  return writeRecord(out, record);
+  return WriteRecord(out, record);
 }
 
 }  // namespace Qz::MapDb

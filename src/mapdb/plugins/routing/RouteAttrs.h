@@ -36,27 +36,27 @@ class PlainRouteRecord : public RouteRecordValue {
   using Context = AttrContext<CombinedWords>;
 
   // Each passes one part of a record; the value is null when only the bits count.
-  static bool passHead(const Context& context, BitSpan& bits, uint32_t& word,
+  static bool PassHead(const Context& context, BitSpan& bits, uint32_t& word,
                        PlainRouteRecord* value);
-  static void passRestrictions(BitSpan& bits, PlainRouteRecord* value);
-  static void passGradeLevels(BitSpan& bits, PlainRouteRecord* value);
-  static void passUpLink(BitSpan& bits, PlainRouteRecord* value);
+  static void PassRestrictions(BitSpan& bits, PlainRouteRecord* value);
+  static void PassGradeLevels(BitSpan& bits, PlainRouteRecord* value);
+  static void PassUpLink(BitSpan& bits, PlainRouteRecord* value);
 
   // Clears the value and takes from the feature's other attributes what the records of roads and
   // shortcuts share. False for a feature without a whole line, which has no record.
-  bool gather(OrvikReader* reader, const FeatureId& id);
+  bool Gather(OrvikReader* reader, const FeatureId& id);
 
-  void writeHead(BitWriter& out, uint32_t wordIndex, const FeatureId& id) const;
-  void writeRestrictions(BitWriter& out) const;
-  void writeGradeLevels(BitWriter& out) const;
-  void writeUpLink(BitWriter& out) const;
-  static int32_t writeRecord(OutputStream* out, const BitWriter& record);
+  void WriteHead(BitWriter& out, uint32_t wordIndex, const FeatureId& id) const;
+  void WriteRestrictions(BitWriter& out) const;
+  void WriteGradeLevels(BitWriter& out) const;
+  void WriteUpLink(BitWriter& out) const;
+  static int32_t WriteRecord(OutputStream* out, const BitWriter& record);
 
-  bool hasRestrictions() const { return !restrictions_[0].empty() || !restrictions_[1].empty(); }
-  bool canCountRestrictions() const {  // in a byte each
+  bool HoldsRestrictions() const { return !restrictions_[0].empty() || !restrictions_[1].empty(); }
+  bool CanCountRestrictions() const {  // in a byte each
     return restrictions_[0].size() <= UINT8_MAX && restrictions_[1].size() <= UINT8_MAX;
   }
-  bool hasGradeLevels() const {
+  bool HoldsGradeLevels() const {
     return record_.ends[0].gradeLevel != 0 || record_.ends[1].gradeLevel != 0;
   }
 
@@ -75,7 +75,7 @@ class RouteAttrs : public AttrValueOf<RouteAttrs, PlainRouteRecord, CombinedWord
   int32_t ToOrvik(OutputStream* out) override;
 
  private:
-  void takeWord();
+  void TakeWord();
 };
 using RouteAttrImpl = AttrImpl<RouteAttrs>;
 
@@ -93,7 +93,7 @@ class fcShortcutAttrs : public AttrValueOf<fcShortcutAttrs, PlainRouteRecord, Co
   int32_t ToOrvik(OutputStream* out) override;
 
  private:
-  void takeWord();
+  void TakeWord();
 };
 using FcShortcutAttrImpl = AttrImpl<fcShortcutAttrs>;
 

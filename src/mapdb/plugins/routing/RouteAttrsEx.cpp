@@ -127,7 +127,7 @@ void CompressedRouteRecord::RecordWalk::upLink(const Parts& parts, uint32_t word
   value->record_.upLink = link.id;
 }
 
-RouteAttrsValue* CompressedRouteRecord::take(const FeatureId& id, OrvikReader* reader) {
+RouteAttrsValue* CompressedRouteRecord::Take(const FeatureId& id, OrvikReader* reader) {
   Clear();
   if (!reader ||
       OrvikHelperEx::IsFeatureContainPartialPolyLine(id, reader->GetFeatType(id), reader))
@@ -192,22 +192,22 @@ bool RouteAttrsEx::Walk(const Context& context, BitSpan& bits, RouteAttrsEx* val
 }
 
 bool RouteAttrsEx::GetEndPoint(BinPoint& point, bool last) {
-  return OrvikHelperEx::GetEndPoint(id(), last, point, reader());
+  return OrvikHelperEx::GetEndPoint(Id(), last, point, Reader());
 }
 
-bool RouteAttrsEx::isInForce(const ValidityPeriod& period, const TimePoint& time) const {
+bool RouteAttrsEx::IsInForce(const ValidityPeriod& period, const TimePoint& time) const {
   TimePoint end = time;
   end.AddHours(2);
   return period.IsContain(time, end);
 }
 
 bool RouteAttrsEx::ToPlomb(OutputStream* out) {
-  return OrvikHelperEx::RouteAttrToPlomb(id(), *this, out, reader());
+  return OrvikHelperEx::RouteAttrToPlomb(Id(), *this, out, Reader());
 }
 
 uint32_t RouteAttrsEx::FromFeature(const FeatureId& id) {
-  setId(id);
-  RouteAttrsValue* const plain = take(id, reader());
+  SetId(id);
+  RouteAttrsValue* const plain = Take(id, Reader());
   if (!plain) return 1;
   word_ = OrvikHelperEx::GetBaseEdgeCombinedAttrsEx(*plain);
   return 0;
@@ -254,14 +254,14 @@ bool FcShortcutAttrsEx::Walk(const Context& context, BitSpan& bits, FcShortcutAt
 }
 
 uint32_t FcShortcutAttrsEx::FromFeature(const FeatureId& id) {
-  setId(id);
-  RouteAttrsValue* const plain = take(id, reader());
+  SetId(id);
+  RouteAttrsValue* const plain = Take(id, Reader());
   if (!plain) return 1;
   record_.downLinkCount = plain->GetDownLinkCount();
   plain->GetDownLink(record_.downLink);
   plain->GetEndPoint(record_.endPoints[0], false);
   plain->GetEndPoint(record_.endPoints[1], true);
-  word_ = OrvikHelperEx::GetShortcutCombinedAttrsEx(id, reader());  // last: it reads other records
+  word_ = OrvikHelperEx::GetShortcutCombinedAttrsEx(id, Reader());  // last: it reads other records
   if (!FcShortcutCombinedAttrsEx::HasDownLinkCount.get(word_)) record_.downLinkCount = 0;
   return 0;
 }

@@ -74,7 +74,7 @@ class CompressedRouteRecord : public RouteRecordValue {
   };
 
   // Takes over what the feature's plain record tells, and returns it; null when there is none.
-  RouteAttrsValue* take(const FeatureId& id, OrvikReader* reader);
+  RouteAttrsValue* Take(const FeatureId& id, OrvikReader* reader);
 
   // The decode before this one. Callers ask for one property after the other.
   struct Last {
@@ -122,7 +122,7 @@ class RouteAttrsEx : public CompressedRouteRecordOf<RouteAttrsEx, CompressedRoad
 
  protected:
   // These records name the periods in which a restriction holds; two hours ahead count too.
-  bool isInForce(const ValidityPeriod& period, const TimePoint& time) const override;
+  bool IsInForce(const ValidityPeriod& period, const TimePoint& time) const override;
 };
 using RouteAttrExImpl = CompressedRouteImpl<RouteAttrsEx>;
 

@@ -28,7 +28,7 @@ uint32_t RouteRecordValue::GetRestrictions(const Restriction** list, bool toEnd,
       }
       for (const TimeRelatedRestriction& timed : timeInfo_.restrictions)
         if (timed.key == RestrictionKey(restriction) &&
-            isInForce(ValidityPeriod(timed.period.data(), timed.period.size()), now))
+            IsInForce(ValidityPeriod(timed.period.data(), timed.period.size()), now))
           filtered_.push_back(restriction);
     }
     found = &filtered_;

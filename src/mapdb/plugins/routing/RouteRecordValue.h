@@ -50,7 +50,7 @@ class RouteRecordValue : public RouteAttrsValue {
  protected:
   // Whether a restriction that depends on the time is in force. Records that are stored in plain
   // form name the periods in which it is not.
-  virtual bool isInForce(const ValidityPeriod& period, const TimePoint& time) const {
+  virtual bool IsInForce(const ValidityPeriod& period, const TimePoint& time) const {
     return !period.IsContain(time);
   }
 

@@ -50,7 +50,7 @@ bool DownLinks::ToPlomb(OutputStream* out) {
     links.AddItem(PlombDirectedEdge(edge.id, edge.direction != 0));
   std::string text = links.ToString();
   PlombPreCoder::Encode(text);
-  return !text.empty() && writeText(out, text);
+  return !text.empty() && WriteText(out, text);
 }
 
 bool UpLinks::Walk(const Context&, BitSpan& bits, UpLinks* value) {
@@ -81,7 +81,7 @@ bool UpLinks::FromPlomb(const char* text, size_t length) {
 }
 
 bool UpLinks::ToPlomb(OutputStream* out) {
-  return writeText(out, PlombUplinkRef(edge_, status_).ToString());
+  return WriteText(out, PlombUplinkRef(edge_, status_).ToString());
 }
 
 bool ScExpandStd::Walk(const Context& context, BitSpan& bits, ScExpandStd* value) {

@@ -185,7 +185,7 @@ TEST_F(RegionNamesTest, WritersCopyTheAttributesOfFeatures) {
     EXPECT_EQ(value->FromFeature(feature), 0u);
     TextOutputStream text;
     EXPECT_TRUE(value->ToPlomb(&text));
-    EXPECT_EQ(text.text(), c.text);
+    EXPECT_EQ(text.Text(), c.text);
     EXPECT_NE(value->FromFeature(road), 0u);  // roads have no such attribute
     EXPECT_EQ(value->EqualTo(reader_, feature), c.encoding == std::string("MultiName"));
   }

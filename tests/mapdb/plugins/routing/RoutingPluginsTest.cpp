@@ -266,7 +266,7 @@ struct CompressedColumn {
   // The parts of a record.
   void word(BitWriter& out, uint32_t word, uint32_t flags) const {
     EXPECT_TRUE(HuffmanEncoder<uint32_t>(words.tree).ToBits(word, out));
-    if (!words.tree.encodeMap().contains(word)) out.write(word, 32);
+    if (!words.tree.EncodeMap().contains(word)) out.write(word, 32);
     out.write(flags, 4);
   }
   void edge(BitWriter& out, const DirectedEdgeId& edge, const FeatIdEncoder& encoder) const {
