@@ -57,6 +57,12 @@ TEST(Generator, TurnsInEachMarket) {
     {"0 | 0 =ELM (45 before)", "1:26 1:19"},
     {"0 | 10 =ELM (340 before) (90 type6)", "1:27 1:19"},
     {"0 ow fc2 | 0 ow fc2 (340 type6)", "2:19"},
+    {"0 | 345~330 (6 reach42)", "1:26 1:19"},  // both ways bend
+    {"0 | 322 (83)", "1:7 1:19"},
+    {"0 | 332 (73)", "2:19"},  // the street itself is plainly straighter
+    {"0 | 42 =ELM (270) (90 x)", "1:1 1:19"},  // slantwise over a crossing
+    {"0 | 42 (270) (90 x)", "2:19"},
+    {"0 @eu | 0~20 ramp = (90) | 20 hwy =I-5", "1:0 2:19"},
     {"0 | 0 hwy (90)", "2:19"},
     {"0 hwy | 20 ramp = (340 hwy) | 20 =ELM", "1:13 2:19"},
     {"0 =ELM | 90 | 90 (90)", "3:19"},

@@ -158,7 +158,8 @@ bool TemplateContinueLeftDrive(const Junction& j) {
 
 bool TemplateContinueEU(const Junction& j) {
   if (j.classBoundary()) return false;
-  return applyFirst(j, {{TEMPLATE_CONTINUE_4_1},
+  return applyFirst(j, {{TEMPLATE_CONTINUE_BREAK_4},
+                        {TEMPLATE_CONTINUE_4_1},
                         {TEMPLATE_CONTINUE_4_2},
                         {TEMPLATE_CONTINUE_4_3},
                         {TEMPLATE_CONTINUE_4_4},

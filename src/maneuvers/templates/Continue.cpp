@@ -27,12 +27,23 @@ bool keepsGoodName(const Junction& j) { return j.sameText() && !j.logic.IsPoor(j
 
 int noChoice(const Junction& j) { return j.turn <= 50 && !j.U1; }
 
+// Whether a road of no lower rank goes on about as straight as the route. That the street keeps its
+// name tells a driver the way only where it runs straight on, or over a crossing.
+bool roadParts(const Junction& j) {
+  if (keepsGoodName(j) && (j.turn <= 8 || isCrossRoad(j))) return false;
+  return std::ranges::any_of(j.N.fans, [&](const Fan& fan) {
+    return usable(fan) && !fan.isLink() && !isLesserWay(fan, j.N) &&
+           fan.priority >= j.N.functionClass && 3 * j.dev(fan) <= 4 * j.turn;
+  });
+}
+
 }  // namespace
 
 bool endsContinuing(const Junction& j) {
   return j.classBoundary() || (j.bothRamps() && j.allowed && spread(*j.allowed) <= 54) ||
          (j.N.isRamp() && j.U1 && spread(*j.U1) <= 44 && (j.E.isRamp() || j.U1->isRamp())) ||
-         (j.logic.context.dataVariant == 1 && j.bfCont) || (nameGoesWithBranch(j) && !j.similar());
+         (j.logic.context.dataVariant == 1 && j.bfCont) ||
+         (nameGoesWithBranch(j) && !j.similar()) || roadParts(j);
 }
 
 bool isCrossRoad(const Junction& j) {
