@@ -154,7 +154,7 @@ EncodedFeature OrvikReaderImpl::GetEncodedFeature(const FeatureId& id) {
 EncodedFeature OrvikReaderImpl::ReadEncoded(const OpenFeatSet& open, uint32_t index) {
   EncodedFeature feature;
   InputStream& stream = *open.stream;
-  // Features that are too large together for the feature cache are read one by one.
+  // What is too large for a cache, here a run of features, is read without it.
   if (open.blocks && featureCache_.IsOn() &&
       featureCache_.GetEncodedFeature(stream, open.set->GetId(), *open.blocks, index, feature))
     return feature;
@@ -436,9 +436,10 @@ void OrvikReaderImpl::GetSpatialKeyGeneratorBox(uint16_t featSetId, BinPoint& so
 
 bool OrvikReaderImpl::SpatialBlock(const OpenFeatSet& open, uint32_t blockNumber,
                                    SecondLevelBlock& block) {
-  if (open.blocks && featureCache_.IsOn())
-    return featureCache_.Get2ndLvSpatialIndexBlock(*open.stream, open.set->GetId(), *open.blocks,
-                                                   blockNumber, block);
+  if (open.blocks && featureCache_.IsOn() &&
+      featureCache_.Get2ndLvSpatialIndexBlock(*open.stream, open.set->GetId(), *open.blocks,
+                                              blockNumber, block))
+    return true;
   const SpatialIndex* const index = open.set->GetSpatialIndex();
   return index->GetType() == SpatialIndex::TwoLevel &&
          static_cast<const SpatialIndexTwoLevel*>(index)->GetBlock(*open.stream, blockNumber,
@@ -457,8 +458,9 @@ AttrIndex2ndLvBlock* OrvikReaderImpl::Get2ndLvAttrIndexBlock(uint16_t featSetId,
   const AttributeIndex* const index = open ? open->set->GetAttrIndex(number) : nullptr;
   if (!index) return nullptr;
   if (attrIndexCache_ && !open->stream->IsPersistent())
-    return attrIndexCache_->Get2ndLvAttrIndexBlock(*open->stream, *index, featSetId,
-                                                   firstLevelIndex);
+    if (AttrIndex2ndLvBlock* const cached = attrIndexCache_->Get2ndLvAttrIndexBlock(
+            *open->stream, *index, featSetId, firstLevelIndex))
+      return cached;
   secondLevelBlock_ = std::make_unique<AttrIndex2ndLvBlock>();
   return index->Get2ndLvBlock(*open->stream, firstLevelIndex, *secondLevelBlock_)
              ? secondLevelBlock_.get()
@@ -472,8 +474,9 @@ AttrIndex3rdLvBlock* OrvikReaderImpl::Get3rdLvAttrIndexBlock(uint16_t featSetId,
   const AttributeIndex* const index = open ? open->set->GetAttrIndex(number) : nullptr;
   if (!index) return nullptr;
   if (attrIndexCache_ && !open->stream->IsPersistent())
-    return attrIndexCache_->Get3rdLvAttrIndexBlock(*open->stream, *index, featSetId,
-                                                   firstLevelIndex, secondLevelIndex);
+    if (AttrIndex3rdLvBlock* const cached = attrIndexCache_->Get3rdLvAttrIndexBlock(
+            *open->stream, *index, featSetId, firstLevelIndex, secondLevelIndex))
+      return cached;
   thirdLevelBlock_ = std::make_unique<AttrIndex3rdLvBlock>();
   return index->Get3rdLvBlock(*open->stream, firstLevelIndex, secondLevelIndex, *thirdLevelBlock_)
              ? thirdLevelBlock_.get()

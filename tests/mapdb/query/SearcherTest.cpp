@@ -365,7 +365,8 @@ INSTANTIATE_TEST_SUITE_P(Indexes, Searchers,
                                          IndexKind{"Deep", 0, 9, 0.1f, false, 1 << 20},
                                          IndexKind{"TwoLevels", 0, 9, 0.25f, true, 1 << 20},
                                          IndexKind{"TwoLevelsFromLevel2", 2, 7, 0, true, 3000},
-                                         IndexKind{"TwoLevelsUncached", 0, 8, 0, true, 0}),
+                                         IndexKind{"TwoLevelsUncached", 0, 8, 0, true, 0},
+                                         IndexKind{"TwoLevelsTooLarge", 0, 8, 0, true, 10}),
                          [](const auto& kind) { return std::string(kind.param.name); });
 
 }  // namespace

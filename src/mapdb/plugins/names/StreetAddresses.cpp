@@ -57,8 +57,7 @@ int32_t StreetAddressTables::Load(InputStream& stream, uint32_t offset) {
   size_t table = 0;
   for (GroupDecoder* const decoder : {&counts_, &lengths_, &rightDeltas_}) {
     const uint32_t size = sizes[table++];
-    decoder->Reset();
-    if ((size > 0 || decoder == &counts_) && !decoder->Init(at, size)) return -1;
+    if (!decoder->Init(at, size)) return -1;
     at += size;
   }
   streets_ = FeatIdDecoder(at, sizes[3]);
