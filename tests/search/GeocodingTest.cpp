@@ -20,7 +20,7 @@ const char* const twoTowns = R"(
       |     |
   A---B-----C-------D-------E---F
       |     |   x   |       |
-      I     J       K       L    V---W
+      I     J       K       L    V---W---X
 
   M---N     O---P   Q---R   S---T
                                 |
@@ -40,6 +40,7 @@ const char* const twoTowns = R"(
   road QR "MAINE WAY"
   road STU "DOCK STREET" city="PORT NEW YORK"
   road VW "SCOTT AND WHITE DRIVE" left=1-9
+  road WX "SCOTT AND WHITE DRIVE" city="SAN JOSE HILLS"
   house x "MAIN STREET" number=44
   house R "MAINE WAY" number=7
   house S "DOCK STREET" number=12 suffix=A
@@ -98,8 +99,8 @@ TEST_F(Geocoding, FindsWhatTwoLinesMean) {
        "",
        {"44 MAIN STREET" + jose},
        "xx"},  // once, though two cities' streets lead there
-      {"44-2 main st", "san jose", {"MAIN STREET" + jose, "MAIN STREET" + hills}, "CD"},
-      {"999 main", "san jose", {"MAIN STREET" + jose, "MAINE WAY" + jose, "MAIN STREET" + hills}},
+      {"44-2 main st", "san jose", {"MAIN STREET" + jose}, "CD"},
+      {"999 main", "san jose", {"MAIN STREET" + jose, "MAINE WAY" + jose}},
       {"999 peña rd", "", {"PEÑA ROAD" + jose}, "DK"},
       {"7 main", "san jose", {"7 MAIN STREET" + jose, "7 MAINE WAY" + jose}, "AB"},  // on no range
       {"oak ave", "san jose", {"NORTH OAK AVENUE" + jose, "SOUTH OAK AVENUE" + jose}},
@@ -327,7 +328,7 @@ TEST_F(Geocoding, AnyTextIsSafe) {
 
 TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
   const StartedEngine engine(R"(
-      A---B   C---D   E---F   G---H   I---J
+      A---B   C---D   E---F   G---H   I---J   K---L
 
       city "UNION" state=ND at=A
       city "UNION" state=NY at=B
@@ -338,7 +339,8 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
       city "ST. LOUIS" state=MISSOURI at=G
       city "WILKES-BARRE" state=PENNSYLVANIA at=H
       city "COEUR D'ALENE" state=IDAHO at=I
-      city "BONN" state="NORDRHEIN-WESTFALEN" at=J
+      city "BONN" state="NORDRHEIN-WESTFALEN" zip=53111 at=J
+      city "FORT WASHINGTON" state=MARYLAND zip=9 at=K
       road GH "MAIN STREET" left=1-9 city="ST. LOUIS")");
   ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
   ASSERT_EQ(service.Initialize(), 1);
@@ -353,21 +355,26 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
         {"5 main st", "st louis", "5 MAIN STREET|ST. LOUIS, MISSOURI"},
         {"", "Wilkes-Barre, PA", "|WILKES-BARRE, PENNSYLVANIA"},
         {"", "Coeur d'Alene", "|COEUR D'ALENE, IDAHO"},
-        {"", "Bonn, Nordrhein-Westfalen", "|BONN, NORDRHEIN-WESTFALEN"}}) {
+        {"", "Bonn, Nordrhein-Westfalen", "|BONN, NORDRHEIN-WESTFALEN"},
+        // The zip code 9 makes this a map that seems to know codes by their beginnings.
+        {"", "53111-0001", "|BONN, NORDRHEIN-WESTFALEN 53111"}}) {
     std::vector<FullAddress> candidates;
     service.GetAddressCandidates({first, second}, candidates);
     ASSERT_EQ(candidates.size(), 1u) << second;
     EXPECT_EQ(candidates[0].firstLine + '|' + candidates[0].secondLine, wanted);
   }
+  FullAddress address{.country = "USA"};
+  service.SplitOnebox("main st fort washington", address);
+  EXPECT_EQ(address.firstLine + '|' + address.secondLine, "MAIN ST|FORT WASHINGTON");
 }
 
 TEST(GeocodingNearby, FindsTheNearestOfManyStreets) {
   StartedEngine engine(R"(
-      A---B   C---D   E---F   G---H   M---N
-      |       |       |       |       |
-      I       J       K       L       O
+      A---B   C---D   E---F   G---H   M---N---P
+      |       |       |       |       |   |   |
+      I       J       K       L       O   Q   R
 
-      scale 500
+      scale 1000
       city "ADA" at=A
       city "LIMA" at=C
       city "ROME" at=E
@@ -381,8 +388,10 @@ TEST(GeocodingNearby, FindsTheNearestOfManyStreets) {
       road EK "OAK LANE" city="ROME"
       road GH "MAIN STREET" city="TROY"
       road GL "OAK LANE" city="TROY"
-      road MN "MAIN STREET" city="YORK"
-      road MO "OAK LANE" city="YORK")",
+      road MNP "MAIN STREET" city="YORK"
+      road MO "OAK LANE" city="YORK"
+      road NQ "OAK ALLEY" city="YORK"
+      road PR "OAK COURT" city="YORK")",
                        {.index = region::Index::Blocks});
   support::writeFile(engine.folder.path("micro_service.xml"), R"(<MicroService><ServiceAC>
       <MaxCandidateCount value="2"/></ServiceAC></MicroService>)");
@@ -391,12 +400,14 @@ TEST(GeocodingNearby, FindsTheNearestOfManyStreets) {
   ASSERT_EQ(service.Initialize(), 1);
   const region::Region& map = engine.map.region();
   for (const region::Admin& city : map.admins)
-    for (const char* const line : {"main st", "main st and oak ln"}) {
+    for (const auto& [line, wanted] :
+         {std::pair{"main st", "MAIN STREET"}, {"main st and oak", "MAIN STREET @ OAK LANE"}}) {
       std::vector<FullAddress> candidates;
       service.GetAddressCandidates({line, "", {city.centre->y / 10, city.centre->x / 10}},
                                    candidates);
       ASSERT_FALSE(candidates.empty()) << line << ' ' << city.city;
-      EXPECT_EQ(candidates[0].combined.city, city.city) << line;
+      EXPECT_EQ(candidates[0].firstLine + '|' + candidates[0].combined.city,
+                std::string(wanted) + '|' + city.city);
     }
 }
 

@@ -100,7 +100,7 @@ CandidateSearch::Candidates CandidateSearch::Find(const FullAddress& request) co
   Text::Trim(first);
   const std::string second = cleaned(request.secondLine).empty() ? "" : request.secondLine;
   const auto search = [&](const StreetLine& line) {
-    return second.empty() ? DoNearbySearch(line, request.center)
+    return second.empty() ? DoNearbySearch(line, request.center).candidates
                           : FindInAdmins(line, second, request);
   };
   const StreetLine plain(first, false), asTyped(first, true);
@@ -110,6 +110,8 @@ CandidateSearch::Candidates CandidateSearch::Find(const FullAddress& request) co
   if (StreetLine lettered = plain; candidates.empty() && lettered.takeLetteredNumber())
     candidates = search(lettered);
   SortSuggestedList(candidates, request.center);
+  // Only now the nearest of many crossings are known.
+  if (!plain.crossStreet.empty()) cutTo(candidates, MostCandidates());
   return candidates;
 }
 
@@ -125,10 +127,13 @@ CandidateSearch::Candidates CandidateSearch::FindInAdmins(const StreetLine& line
     return cities;
   }
   auto [candidates, isFound] = SearchInCities(line, admins);
-  if (isFound && !candidates.empty()) return candidates;
+  if (isFound) return candidates;
+  // Where the street lacks the number, others around are of use only if they have it.
+  const bool isStreetFound = !candidates.empty();
   for (const AdminCenter& admin : admins) {
-    const Candidates nearby = DoNearbySearch(line, {admin.latitude, admin.longitude});
-    candidates.insert(candidates.end(), nearby.begin(), nearby.end());
+    const Findings nearby = DoNearbySearch(line, {admin.latitude, admin.longitude});
+    if (isStreetFound && !nearby.isFound) continue;
+    candidates.insert(candidates.end(), nearby.candidates.begin(), nearby.candidates.end());
     if (candidates.size() > MostCandidates()) break;
   }
   return candidates;
@@ -168,16 +173,14 @@ CandidateSearch::Findings CandidateSearch::TrySearchInCities(
   return findings;
 }
 
-CandidateSearch::Candidates CandidateSearch::DoNearbySearch(StreetLine line,
-                                                            const BaseIntLatLon& center) const {
+CandidateSearch::Findings CandidateSearch::DoNearbySearch(StreetLine line,
+                                                          const BaseIntLatLon& center) const {
   std::vector<Street> streets;
   map_.GetStreetCandidatesNearby(line.street, center, streets);
   Findings findings;
   if (!line.crossStreet.empty()) {
-    for (const Street& street : streets)
-      if (findings.candidates.size() < MostCandidates())
-        AddCrossings(street, line.crossStreet, findings);
-    if (!findings.candidates.empty() || line.wholeName.empty()) return findings.candidates;
+    for (const Street& street : streets) AddCrossings(street, line.crossStreet, findings);
+    if (findings.isFound || line.wholeName.empty()) return findings;
     line.takeCrossingForName();
     streets.clear();
     map_.GetStreetCandidatesNearby(line.street, center, streets);
@@ -187,7 +190,7 @@ CandidateSearch::Candidates CandidateSearch::DoNearbySearch(StreetLine line,
     map_.GetStreetCandidatesNearby(line.street, center, streets);
   }
   for (const Street& street : streets) AddHouse(street, line.houseNumber, false, findings);
-  return findings.candidates;
+  return findings;
 }
 
 void CandidateSearch::AddCrossings(const Street& street, const std::string& crossStreet,
@@ -200,7 +203,6 @@ void CandidateSearch::AddCrossings(const Street& street, const std::string& cros
     FullAddress candidate = candidateOn(street, crossing.latitude, crossing.longitude);
     candidate.combined.crossStreet = crossing.name;
     findings.addLocated(std::move(candidate));
-    if (findings.candidates.size() >= MostCandidates()) return;
   }
 }
 

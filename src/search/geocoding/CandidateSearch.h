@@ -25,7 +25,7 @@ class CandidateSearch {
                           const FullAddress& request) const;
   Findings SearchInCities(StreetLine line, const std::vector<AdminCenter>& admins) const;
   Findings TrySearchInCities(const StreetLine& line, const std::vector<AdminCenter>& admins) const;
-  Candidates DoNearbySearch(StreetLine line, const BaseIntLatLon& center) const;
+  Findings DoNearbySearch(StreetLine line, const BaseIntLatLon& center) const;
   void AddCrossings(const Street& street, const std::string& crossStreet, Findings& findings) const;
   void AddHouse(const Street& street, const std::string& houseNumber, bool staysInCity,
                 Findings& findings) const;

@@ -22,7 +22,7 @@ using Text::StringToUpper;
 constexpr const char* zipCentreType = "ZipCenter";
 constexpr uint32_t mostCities = 50;
 constexpr size_t mostZipCentres = 100;
-constexpr size_t mostWords = 6;  // of the name of a state or a city
+constexpr ptrdiff_t mostWords = 6;  // of the name of a state or a city
 
 constexpr std::pair<const char*, int32_t Settings::*> settingNames[] = {
     {"MaxCandidateCount", &Settings::maxCandidateCount},
@@ -72,7 +72,25 @@ std::string lettersOf(const std::string& name) {
   return letters;
 }
 
-// PA for PENNSYLVANIA.
+// For a name without punctuation: the index has that of ST. LOUIS, WILKES-BARRE and HALLE (SAALE).
+std::vector<CityCenterAddress> searchPunctuated(const Admin& names) {
+  const std::string &name = names.GetCity(), letters = lettersOf(name);
+  std::vector<CityCenterAddress> cities;
+  if (std::ranges::count(name, ' ') >= mostWords) return cities;
+  for (size_t blank = name.find(' '); blank != name.npos; blank = name.find(' ', blank + 1))
+    for (const char* const mark : {". ", "-", "'", " (", "/"}) {
+      std::string beginning = name.substr(0, name.find(' ', blank + 1));
+      beginning.replace(blank, 1, mark);
+      searchCities({names.GetCountry(), names.GetState(), beginning, ""}, UINT32_MAX, cities);
+      std::erase_if(cities, [&](const CityCenterAddress& city) {
+        return !lettersOf(city.city).starts_with(letters);
+      });
+      if (!cities.empty()) return cities;
+    }
+  return cities;
+}
+
+// PA for PENNSYLVANIA and P.A.; of a name without a code, its letters.
 std::string codeOfState(const std::string& name) {
   std::string code = cleaned(StringToUpper(name));
   GetAbbrOfStateName(code, code);
@@ -116,7 +134,7 @@ std::vector<AdminCenter> CombineZipCityResults(std::vector<AdminCenter> zipCentr
 
 bool GeoCodingImpl::InitCountryStateMap(OrvikReader& reader) {
   countryStateMap_.clear();
-  statesBySpelling_.clear();
+  statesByCode_.clear();
   const AdSearcher searcher(reader);
   std::vector<std::string> countries;
   searcher.SearchCountry(CityQuery(QueryType::Prefix), countries);
@@ -124,9 +142,7 @@ bool GeoCodingImpl::InitCountryStateMap(OrvikReader& reader) {
     std::vector<std::string> states;
     searcher.SearchState(CityQuery(QueryType::Prefix, {country, "", "", ""}), states);
     countryStateMap_[country].insert(states.begin(), states.end());
-    std::map<std::string, std::string>& spellings = statesBySpelling_[country];
-    for (const std::string& state : states) spellings[lettersOf(state)] = state;
-    for (const std::string& state : states) spellings.try_emplace(codeOfState(state), state);
+    for (const std::string& state : states) statesByCode_[country][codeOfState(state)] = state;
   }
   return !countries.empty();
 }
@@ -220,16 +236,9 @@ int GeoCodingImpl::GetCityCandidates(const std::string& country, const std::stri
   const auto limit = static_cast<uint32_t>(settings_.maxCandidateCount);
   if (searchCities({country, state, city, ""}, limit, cities) == SearchCode::noReader)
     return SearchCode::noReader;
+  if (cities.empty()) cities = searchPunctuated({country, state, city, ""});
+  cutTo(cities, limit);
   const std::string letters = lettersOf(city);
-  // The index has ST. LOUIS and WILKES-BARRE with their punctuation.
-  const size_t blanks = static_cast<size_t>(std::ranges::count(city, ' '));
-  if (cities.empty() && blanks > 0 && blanks < mostWords) {
-    searchCities({country, state, city.substr(0, city.find(' ')), ""}, UINT32_MAX, cities);
-    std::erase_if(cities, [&](const CityCenterAddress& found) {
-      return !lettersOf(found.city).starts_with(letters);
-    });
-    cutTo(cities, limit);
-  }
   const auto isLonger = [&](const CityCenterAddress& found) {
     return lettersOf(found.city) != letters;
   };
@@ -387,12 +396,10 @@ int GeoCodingImpl::FindCities(const std::vector<std::string>& words, size_t word
 }
 
 std::string GeoCodingImpl::StateCalled(const std::string& country, const std::string& text) const {
-  const auto own = statesBySpelling_.find(country);
-  if (own == statesBySpelling_.end()) return "";
-  for (const std::string& spelling : {lettersOf(text), codeOfState(text)})
-    if (const auto state = own->second.find(spelling); state != own->second.end())
-      return StringToUpper(state->second);
-  return "";
+  const auto own = statesByCode_.find(country);
+  if (own == statesByCode_.end()) return "";
+  const auto state = own->second.find(codeOfState(text));
+  return state == own->second.end() ? "" : StringToUpper(state->second);
 }
 
 int GeoCodingImpl::GetAirportList(const std::string& codePrefix,

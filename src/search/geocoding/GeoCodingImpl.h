@@ -107,8 +107,8 @@ class GeoCodingImpl {
 
   Settings settings_;
   std::map<std::string, std::set<std::string>> countryStateMap_;
-  // Of each country, by the letters of their names and by their codes.
-  std::map<std::string, std::map<std::string, std::string>> statesBySpelling_;
+  // Of each country, by their codes; those without one by their letters.
+  std::map<std::string, std::map<std::string, std::string>> statesByCode_;
   // All zip codes, for a map whose index knows only whole ones.
   Db::PrefixTrie zipTrie_;
   bool zipCentersLoaded_ = false;

@@ -92,19 +92,19 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, std::vector<Street>& stree
   return true;
 }
 
-// The index doesn't give the nearest first. So a full list may lack them, and who goes through a
-// long one may have enough before he comes to them: then those of the inner half are put in front.
+// The index doesn't give the nearest first, and a full list may lack them. So those of the inner
+// half are put in front, as long as its list is full too.
 bool RdSearcher::SearchStreet(const RoadQuery& query, const Db::BinRectangle& box,
                               std::vector<Street>& streets) const {
-  constexpr int32_t leastSide = 2000;  // 200 metres
+  constexpr int32_t leastSide = 40000;  // about four kilometres
   BestMatches best;
   std::vector<Street> nearest;
-  bool isLong = true;
-  for (Db::BinRectangle inner = box; isLong; inner = innerHalf(inner)) {
+  bool isFull = true;
+  for (Db::BinRectangle inner = box; isFull; inner = innerHalf(inner)) {
     NearbyStreets found;
     const bool hadStrong = best.hasStrong();
     if (!CollectIn(inner, query, best, found)) return false;
-    isLong = found.size() > query.limit / 2 && inner.max.y - inner.min.y > leastSide;
+    isFull = found.size() >= query.limit && inner.max.y - inner.min.y > leastSide;
     if (hadStrong != best.hasStrong()) nearest.clear();
     std::erase_if(nearest, [&](const Street& farther) { return found.contains(farther); });
     nearest.insert(nearest.begin(), found.begin(), found.end());
