@@ -1,11 +1,11 @@
 #include "engine/Failure.h"
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace micro {
 
 int failure(int code, const std::string& reason) {
-  Qz::Common::Util::log_error("Engine", reason, true);
+  Qz::Common::TaggedLog{"Engine"}.error(reason);
   return code;
 }
 

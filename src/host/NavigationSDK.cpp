@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "bus/EventBus.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "host/StartSteps.h"
 
@@ -13,8 +14,11 @@ using EventManager::EventBus;
 using MapEngine::TouchEvent;
 
 namespace {
+
+constexpr Common::TaggedLog log{"NavigationSDK"};
 thread_local bool isBusThread = false;
-}
+
+}  // namespace
 
 bool NavigationSDKMembers::m_inited = false;
 
@@ -24,18 +28,18 @@ std::recursive_mutex& NavigationSDKMembers::m_mutex() {
 }
 
 NavigationSDKMembers::NavigationSDKMembers() {
-  Util::log_debug("NavigationSDKMembers", "NavigationSDKMembers Constructor", true);
+  Common::TaggedLog{"NavigationSDKMembers"}("NavigationSDKMembers Constructor");
 }
 
 NavigationSDKMembers::~NavigationSDKMembers() {
-  if (map) map->StopBuildThread();
-  speech.reset();
+  if (m_map) m_map->StopBuildThread();
+  m_speech.reset();
   Util::ClearLogger();
 }
 
 void NavigationSDKMembers::RunEventBus() {
   isBusThread = true;
-  Util::log_debug("NavigationSDK", "Start Running EventBus", true);
+  log("Start Running EventBus");
   EventBus::getMain()->commandLoop.run(0);
 }
 
@@ -47,8 +51,8 @@ std::shared_ptr<NavigationSDK> NavigationSDK::CreateHybridInstance() {
   sdk->members_ = std::make_unique<NavigationSDKMembers>();
   StartContext context(*sdk->members_);
   runStartSteps(context);
-  Util::log_debug("NavigationSDK", "Construct NavigationSDK Hybrid", true);
-  sdk->members_->busThread = std::thread(NavigationSDKMembers::RunEventBus);
+  log("Construct NavigationSDK Hybrid");
+  sdk->members_->m_busThread = std::thread(NavigationSDKMembers::RunEventBus);
   return sdk;
 }
 
@@ -56,9 +60,9 @@ NavigationSDK::~NavigationSDK() {
   const std::lock_guard guard(NavigationSDKMembers::m_mutex());
   // Without a thread to end, a stop would wait for the next one and leave that start without
   // events.
-  if (members_ && members_->busThread.joinable()) {
+  if (members_ && members_->m_busThread.joinable()) {
     EventBus::getMain()->commandLoop.stop();
-    members_->busThread.join();
+    members_->m_busThread.join();
   }
   members_.reset();
   NavigationSDKMembers::m_inited = false;
@@ -66,7 +70,7 @@ NavigationSDK::~NavigationSDK() {
 
 bool NavigationSDK::IsBusThread() { return isBusThread; }
 
-MapEngine::MapSurface* NavigationSDK::Map() const { return members_->map.get(); }
+MapEngine::MapSurface* NavigationSDK::Map() const { return members_->m_map.get(); }
 
 std::shared_ptr<IQzMapEngine> NavigationSDK::GetMapEnginePtr() const {
   return Map() ? Map()->GetMapEnginePtr() : nullptr;

@@ -76,10 +76,10 @@ class NavigationSDKMembers {
   static std::recursive_mutex& m_mutex();  // held while the system starts and while it stops
   static bool m_inited;                    // guarded by m_mutex: whether an SDK object exists
 
-  std::thread busThread;
-  std::shared_ptr<Navigation::NavigationService> navigation;
-  std::shared_ptr<Tts::TtsService> speech;
-  std::shared_ptr<MapEngine::MapSurface> map;
+  std::thread m_busThread;
+  std::shared_ptr<Navigation::NavigationService> m_navigation;
+  std::shared_ptr<Tts::TtsService> m_speech;
+  std::shared_ptr<MapEngine::MapSurface> m_map;
 };
 
 }  // namespace Qz

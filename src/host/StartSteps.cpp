@@ -76,8 +76,8 @@ void startMapAndVoiceDownloads(StartContext& context) {
 }
 
 void startSpeech(StartContext& context) {
-  context.members.speech = Tts::TtsService::CreateInstance();
-  context.members.speech->Init(context.taskManager);
+  context.members.m_speech = Tts::TtsService::CreateInstance();
+  context.members.m_speech->Init(context.taskManager);
 }
 
 void setUpTileGrid(StartContext&) {
@@ -90,12 +90,12 @@ void startChoiceOfSource(StartContext& context) {
 }
 
 void startNavigation(StartContext& context) {
-  context.members.navigation = Navigation::NavigationService::CreateInstance(context.engine);
-  context.members.navigation->Init(context.taskManager, context.isLoggingOn);
+  context.members.m_navigation = Navigation::NavigationService::CreateInstance(context.engine);
+  context.members.m_navigation->Init(context.taskManager, context.isLoggingOn);
 }
 
 void startMap(StartContext& context) {
-  context.members.map = MapEngine::OGLMapService::GetInstance();
+  context.members.m_map = MapEngine::OGLMapService::GetInstance();
 }
 
 // For a service that subscribes as it is made and needs nothing more.

@@ -66,7 +66,7 @@ std::shared_ptr<IQzMapEngine> OGLMapService::CreateAndInitMapEngine(
   lock.unlock();
   WithSession([this](Session& made) {
     made.support->Traffic().SetTrafficDataBaseURL(m_cachedTrafficBaseUrl);
-    m_preferences->lastAccuracy = 0;
+    m_preferences->m_lastAccuracy = 0;
   });
   if (m_feedRoutes) m_feedRoutes();
   log("[CreateAndInitMapEngine] config:", configuration, " succeed.\n");

@@ -77,12 +77,12 @@ void OGLMapService::SubscribeToVehicle() {
   Subscribe<LocationUpdatedRequest>(
       noEngine, [&preferences](const LocationUpdatedRequest& fix, Session& session) {
         if (!preferences.m_enableCoarseAnimation) {
-          preferences.lastAccuracy = 0;
+          preferences.m_lastAccuracy = 0;
           return session.engine->SetGPSAccuracyAnimation(true, 0);
         }
         if (!fix.getLocation().hasVerAccuracy()) return;
         const double accuracy = fix.getLocation().getVerAccuracy();
-        if (std::exchange(preferences.lastAccuracy, accuracy) != accuracy)
+        if (std::exchange(preferences.m_lastAccuracy, accuracy) != accuracy)
           session.engine->SetGPSAccuracyAnimation(fix.getProvider() != coarseProvider, accuracy);
       });
 
@@ -90,7 +90,7 @@ void OGLMapService::SubscribeToVehicle() {
     if (!status.hasAdiRoadLocation()) return;
     const Location road = status.getAdiRoadLocation();
     for (auto& [name, view] : session.views.All()) {
-      view.isIndicatorPlaced = true;
+      view.m_isIndicatorPlaced = true;
       session.engine->SetDouble(view.m_view, eParameterDouble_AdiLatitude, road.getLatitude());
       session.engine->SetDouble(view.m_view, eParameterDouble_AdiLongitude, road.getLongitude());
     }

@@ -170,7 +170,7 @@ void RouteController::Publish(std::span<const MapRoute> routes) {
   if (!support) return;
   IQzMapRouteProxyControl& proxy = support->Routes();
   for (const MapRoute& route : routes) {
-    proxy.NewRoute(route.m_routeId, route.style, "default");
+    proxy.NewRoute(route.m_routeId, route.m_style, "default");
     for (const MapSegment& segment : route.m_segments) {
       proxy.NewSegment();
       for (const MapEdge& edge : segment) {

@@ -45,7 +45,7 @@ class RouteController
   using MapSegment = std::vector<MapEdge>;
   struct MapRoute {
     std::string m_routeId;
-    std::string style;
+    std::string m_style;
     std::vector<MapSegment> m_segments;
   };
   struct Preview {

@@ -120,7 +120,7 @@ void LocalAdapter::CancelDataServiceAdapterReq(int id) {
       executor->CancelRequest(id);
       text += " :: request is canceled";
     }
-  Util::log_debug("Micro", text, true);
+  Common::TaggedLog{"Micro"}(text);
 }
 
 void LocalAdapter::PauseMapService() {

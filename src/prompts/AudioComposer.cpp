@@ -56,8 +56,9 @@ Clips AudioComposer::CheckDistanceNode(const RuleParameter& rp,
                                        const std::shared_ptr<AudioDataNode>& source) const {
   Clips clips;
   for (const auto& clip : FlattenSequence(source)) {
-    const Clips spoken =
-        clip->audioId == distancePlaceholder ? Word(RuleParameter::Distance, rp) : Clips{clip};
+    const Clips spoken = clip->audioId == distancePlaceholder
+                             ? WordByRule(RuleParameter::Distance, rp)
+                             : Clips{clip};
     clips.insert(clips.end(), spoken.begin(), spoken.end());
   }
   return clips;
@@ -89,8 +90,8 @@ Clips AudioComposer::WordManeuver(const NavAudioComposeParam& param, bool roundD
     rp.dataAudio = IfAvailable(param.nextDataAudio);
     rp.nextDataAudio = IfAvailable(param.secondNextDataAudio);
   }
-  return Word(isAction ? RuleParameter::NavAction : RuleParameter::NavInfo, rp,
-              "CreatePrompt() return empty vector for no rule.");
+  return WordByRule(isAction ? RuleParameter::NavAction : RuleParameter::NavInfo, rp,
+                    "CreatePrompt() return empty vector for no rule.");
 }
 
 // Half a name is worse than none.
@@ -107,11 +108,12 @@ Clips AudioComposer::CreateAdiPrompt(const std::shared_ptr<AudioDataNode>& dataA
   RuleParameter rp;
   rp.dataAudio = dataAudio;
   rp.directionId = directionId;
-  return Word(RuleParameter::NavAdi, rp, "CreatePrompt() return empty vector for no rule for ADI.");
+  return WordByRule(RuleParameter::NavAdi, rp,
+                    "CreatePrompt() return empty vector for no rule for ADI.");
 }
 
 Clips AudioComposer::CreateSpeedTrapPrompt(std::int32_t distance) const {
-  return Word(RuleParameter::TrafficSpeedTrap, AtDistance(distance, true));
+  return WordByRule(RuleParameter::TrafficSpeedTrap, AtDistance(distance, true));
 }
 
 Clips AudioComposer::CreateIncidentPrompt(std::int32_t distance, std::int32_t incidentType,
@@ -123,7 +125,7 @@ Clips AudioComposer::CreateIncidentPrompt(std::int32_t distance, std::int32_t in
   rp.laneClosed = laneClosed;
   rp.dataAudio = streetAudio;
   rp.locationAudio = locationAudio;
-  return Word(RuleParameter::TrafficInfo, rp);
+  return WordByRule(RuleParameter::TrafficInfo, rp);
 }
 
 RuleParameter AudioComposer::AtDistance(std::int32_t distance, bool round) const {
@@ -134,8 +136,8 @@ RuleParameter AudioComposer::AtDistance(std::int32_t distance, bool round) const
   return rp;
 }
 
-Clips AudioComposer::Word(RuleParameter::RuleType type, const RuleParameter& rp,
-                          const char* logWithoutRule) const {
+Clips AudioComposer::WordByRule(RuleParameter::RuleType type, const RuleParameter& rp,
+                                const char* logWithoutRule) const {
   if (const auto rule = rules_.GetAudioRule(type)) return rule->CreateAudioData(rp, rules_);
   if (logWithoutRule) log(logWithoutRule);
   return {};

@@ -42,8 +42,8 @@ class AudioComposer {
                           const std::shared_ptr<AudioDataNode>& source) const;
   Clips WordManeuver(const NavAudioComposeParam& param, bool roundDistance) const;
   std::shared_ptr<AudioDataNode> IfAvailable(const std::shared_ptr<AudioDataNode>& name) const;
-  Clips Word(RuleParameter::RuleType type, const RuleParameter& rp,
-             const char* logWithoutRule = nullptr) const;
+  Clips WordByRule(RuleParameter::RuleType type, const RuleParameter& rp,
+                   const char* logWithoutRule = nullptr) const;
 
   const ClipStores& stores_;
   AudioRuleManager& rules_;

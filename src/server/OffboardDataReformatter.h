@@ -53,7 +53,8 @@ class OffboardDataReformatter : private ReplyObserver {
   // Empty for a key that the host never named.
   std::string GetUrlByKey(const std::string& key) const;
 
-  // common/Request.h tells what answers which event. The event is only read during the call.
+  // messages/requests/Request.h tells what answers which event. The event is only read during the
+  // call.
   template <typename Event>
   void HandleDataServiceAdapterReq(const Event& event, OnOk<Event> onOk = {},
                                    OnErr<Event> onErr = {}) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/util/SunRiseSet.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "messages/public/NavigationSDKBase/PointOfInterestData.h"
 
@@ -74,11 +75,10 @@ DayNight::Mode DayNight::Compute(double latitude, double longitude) const {
   const bool isDay =
       course == SunCourse::RisesAndSets ? isBetween == (rise <= set) : course == SunCourse::StaysUp;
 
-  std::ostringstream line;
-  line << "Calc DayNight: " << dateText(local) << " (" << latitude << "," << longitude
-       << ") UTC Rise:" << rise << " UTC Set:" << set << "UTC Time: " << dateText(utc)
-       << "utcHour:" << hour << " result:" << (isDay ? "day" : "night");
-  Util::log_info("Misc::handle(LocationUpdated)", line.str(), true);
+  Common::TaggedLog{"Misc::handle(LocationUpdated)"}.info(
+      "Calc DayNight: ", dateText(local), " (", latitude, ",", longitude, ") UTC Rise:", rise,
+      " UTC Set:", set, "UTC Time: ", dateText(utc), "utcHour:", hour,
+      " result:", isDay ? "day" : "night");
   return isDay ? Mode::Day : Mode::Night;
 }
 

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <vector>
 
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::Common {
@@ -158,8 +159,7 @@ FileCache::FindResult FileCache::Find(const std::string& key, uint32_t timeoutIn
   FindResult result;
   const std::unique_lock guard(lock_, std::chrono::milliseconds(timeoutInMs));
   if (!guard) {
-    Util::log_debug("CacheDBG", "Find() Lock timeout. Thresh=" + Util::uint32_tToStr(timeoutInMs),
-                    true);
+    TaggedLog{"CacheDBG"}("Find() Lock timeout. Thresh=", timeoutInMs);
     return result;
   }
   if (!open_) return result;

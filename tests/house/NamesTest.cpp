@@ -14,8 +14,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Functions that keep their form in any class: the containers' and the bus's, then those whose
-// names are known outside.
+// Members that keep their form in any class: the containers' and the bus's, then those whose names
+// are known outside.
 const std::set<std::string> fixedNames = [] {
   std::istringstream names(R"(
     begin end size length data empty c_str lower_bound upper_bound handle
@@ -24,13 +24,14 @@ const std::set<std::string> fixedNames = [] {
     b_Tile_sync_Route buildSegmentEdges calcEarthBoundBoxOfTile calcFOV calcGlobalCenterByIndex
     calcGlobalXIndex calcGlobalYIndex calcIndexRange clock collide2D collide3D collideWithNear
     collideZPaint computeGlobal computeLat ctime cull2D cull3D debug difftime earthLatToGlobal
-    earthLonToGlobal flushLogBuffer formatLogContent g_bWalkable getCurretTime getFirstChars
-    getFirstPinyin getHomophone getStateName getTimeTicket get_length get_pinyin globalLatToEarth
-    globalLonToEarth globalToQuadCoord gmtime handleNetworkStatusEvent handleUTurns ignoredBits
-    int32ToStr invert isForward isValid localtime log_debug log_error log_info m_mutex mktime null
-    odDistance pointToTileID readInt retry roadIds size_tToStr solutionType strftime
-    tileIdToPoint time timeInMs toLatLonHeight toString to_buffer uint32_tToStr uint64_tToStr
-    update writeInt writeLogToBuffer)");
+    earthLonToGlobal edge_index flushLogBuffer formatLogContent g_bWalkable getCurretTime
+    getFirstChars getFirstPinyin getHomophone getStateName getTimeTicket get_length get_pinyin
+    globalLatToEarth globalLonToEarth globalToQuadCoord gmtime handleNetworkStatusEvent
+    handleUTurns ignoredBits int32ToStr invert isForward isValid localtime log_debug log_error
+    log_info m_mutex mktime null odDistance pNode pointToTileID point_index range readInt retry
+    roadIds route_index segment_index size_tToStr solutionType strftime tileIdToPoint time
+    timeInMs toLatLonHeight toString to_buffer type uint32_tToStr uint64_tToStr update writeInt
+    writeLogToBuffer)");
   return std::set<std::string>(std::istream_iterator<std::string>(names), {});
 }();
 
@@ -42,7 +43,8 @@ struct Class {
 // Takes a line on which a member is declared.
 void readMember(const std::string& line, Class& in) {
   static const std::regex function(R"((?:^|[\s*&])~?(\w+)\()");
-  static const std::regex field(R"((\w+)(?: = .*|\{.*|\[.*)?;)");
+  static const std::regex field(R"((\w+)(?:\[[^\]]*\])*(?: = .*|\{.*)?;)");
+  static const std::regex noField(R"(^ *(?:enum|friend|static|struct|using) |\()");
   static const std::set<std::string> words{"bool", "decltype", "sizeof", "void"};
   std::smatch found;
   if (std::regex_search(line, found, function)) {
@@ -51,8 +53,12 @@ void readMember(const std::string& line, Class& in) {
     in.members[std::isupper(name[0]) ? "Function" : "function"] = name;
   } else if (std::regex_search(line, found, field)) {
     const std::string name = found[1];
-    if (name.starts_with("m_")) in.members["m_field"] = name;
-    if (name.ends_with("_")) in.members["field_"] = name;
+    if (name.starts_with("m_"))
+      in.members["m_field"] = name;
+    else if (name.ends_with("_"))
+      in.members["field_"] = name;
+    else if (!std::regex_search(line, noField) && !fixedNames.count(name))
+      in.members["field"] = name;  // public, as a rule
   }
 }
 
@@ -80,7 +86,8 @@ TEST(Names, OneHandInOneClass) {
   for (const auto& entry : fs::recursive_directory_iterator(support::sourcePath("src"))) {
     if (entry.path().extension() != ".h" && entry.path().extension() != ".cpp") continue;
     for (Class& each : classesOf(entry.path())) {
-      for (const auto& [one, other] : {std::pair{"Function", "function"}, {"m_field", "field_"}}) {
+      for (const auto& [one, other] :
+           {std::pair{"Function", "function"}, {"m_field", "field_"}, {"m_field", "field"}}) {
         EXPECT_FALSE(each.members.count(one) && each.members.count(other))
             << entry.path().filename() << ": " << each.name << " has " << each.members[one]
             << " and " << each.members[other];

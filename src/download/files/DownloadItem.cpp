@@ -130,9 +130,9 @@ std::shared_ptr<DownloadJob> DownloadItem::CreateBlockJob(Kind kind) {
   if (progress.retryOffsets.empty() && progress.nextOffset >= size) return nullptr;
 
   auto job = std::make_shared<DownloadJob>();
-  job->kind = kind;
+  job->m_kind = kind;
   job->m_url = urlOf(m_record.file, kind);
-  job->fileSize = size;
+  job->m_fileSize = size;
   job->m_length = m_record.blockSize;
   if (progress.retryOffsets.empty()) {
     job->m_offset = progress.nextOffset;
@@ -149,20 +149,20 @@ std::shared_ptr<DownloadJob> DownloadItem::CreateCheckJob() {
   const FileItem& file = m_record.file;
   m_isBeingChecked = true;
   auto job = std::make_shared<DownloadJob>();
-  job->kind = Kind::Check;
+  job->m_kind = Kind::Check;
   job->m_url = urlOf(file);
-  job->fileSize = file.m_size;
-  job->path = m_record.TemporaryPath();
-  job->checksMd5 = file.m_bCheckMd5;
-  job->expectedMd5 = file.m_md5.empty()
-                         ? firstWord(std::ifstream(m_record.TemporaryCompanionPath()))
-                         : firstWord(std::istringstream(file.m_md5));
+  job->m_fileSize = file.m_size;
+  job->m_path = m_record.TemporaryPath();
+  job->m_checksMd5 = file.m_bCheckMd5;
+  job->m_expectedMd5 = file.m_md5.empty()
+                           ? firstWord(std::ifstream(m_record.TemporaryCompanionPath()))
+                           : firstWord(std::istringstream(file.m_md5));
   return job;
 }
 
 JobResult DownloadItem::MergeDownloadedBlock(const DownloadJob& job, JobResult result) {
   if (Status() != EItemActive) return JobResult::Aborted;
-  if (job.kind != Kind::Check) return MergeBlock(job);
+  if (job.m_kind != Kind::Check) return MergeBlock(job);
 
   if (result == JobResult::Done) {
     Close(EItemFinished);
@@ -177,14 +177,14 @@ JobResult DownloadItem::MergeDownloadedBlock(const DownloadJob& job, JobResult r
 }
 
 JobResult DownloadItem::MergeBlock(const DownloadJob& job) {
-  const bool isData = job.kind == Kind::Data;
+  const bool isData = job.m_kind == Kind::Data;
   BlockProgress& progress = isData ? m_record.data : m_record.companion;
   const auto inFlight = std::ranges::find(progress.jobOffsets, job.m_offset);
   if (inFlight == progress.jobOffsets.end()) return JobResult::Aborted;
 
   // Flushed, since the record will say that the block is there.
   std::fstream& stream = isData ? m_fileStream : m_md5Stream;
-  if (!stream.seekp(job.m_offset).write(job.body.data(), std::ssize(job.body)).flush()) {
+  if (!stream.seekp(job.m_offset).write(job.m_body.data(), std::ssize(job.m_body)).flush()) {
     const std::string ending = isData ? "" : ".MD5";
     log.info(std::string(isData ? "MergeFileContent" : "MergeMD5FileContent") +
              "(fail): write file " + m_record.file.m_name + ending + "(" +
@@ -193,8 +193,8 @@ JobResult DownloadItem::MergeBlock(const DownloadJob& job) {
     return JobResult::WriteFailed;
   }
   progress.jobOffsets.erase(inFlight);
-  progress.receivedBytes += std::ssize(job.body);
-  if (!isData && isComplete(progress, job.fileSize)) m_record.isMd5Done = true;
+  progress.receivedBytes += std::ssize(job.m_body);
+  if (!isData && isComplete(progress, job.m_fileSize)) m_record.isMd5Done = true;
   return JobResult::Done;
 }
 

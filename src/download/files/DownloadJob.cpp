@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "foundation/util/MD5.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 #include "http/QzUrl.h"
@@ -83,7 +84,7 @@ JobResult DownloadJob::QuerySize(const std::string& url, bool mayBeEmpty, int64_
 
 JobResult DownloadJob::Run() {
   JobResult result = JobResult::Aborted;
-  if (kind == Kind::Check) {
+  if (m_kind == Kind::Check) {
     result = CheckMd5();
   } else {
     auto connection = QzUrlPool::GetInstance()->Get(m_url);
@@ -110,49 +111,44 @@ JobResult DownloadJob::Fetch(QzUrl& connection) {
       std::to_string(m_offset) + "-" + std::to_string(m_offset + m_length - 1);
   JobResult result = JobResult::Aborted;
   for (int left = attempts; left > 0 && !m_aborted; --left) {
-    body.clear();
+    m_body.clear();
     std::vector<std::string> headers;
-    const QzUrl::ErrorCode code = connection.Get(m_url, body, headers, QzUrl::unconditionally,
+    const QzUrl::ErrorCode code = connection.Get(m_url, m_body, headers, QzUrl::unconditionally,
                                                  range, static_cast<size_t>(m_length));
     result = resultOf(code);
     if (result == JobResult::Done && !IsBlock(statusOf(connection), headers))
       result = JobResult::Other;
     if (result == JobResult::Done || result == JobResult::Canceled) break;
-    Util::log_info("DownloadJob",
-                   "QzUrl Error: errorCode = " + std::to_string(code) +
-                       " retry = " + std::to_string(left) + " url = " + Url::urlForLog(m_url) +
-                       " range = " + range,
-                   true);
+    Common::TaggedLog{"DownloadJob"}.info("QzUrl Error: errorCode = ", code, " retry = ", left,
+                                          " url = ", Url::urlForLog(m_url), " range = ", range);
   }
   return result;
 }
 
 // Not a log-in page, the head of the file, or less than was asked for.
 bool DownloadJob::IsBlock(long status, const std::vector<std::string>& headers) const {
-  if (std::ssize(body) != std::min(m_length, fileSize - m_offset)) return false;
-  if (status == wholeFile) return std::ssize(body) == fileSize;
+  if (std::ssize(m_body) != std::min(m_length, m_fileSize - m_offset)) return false;
+  if (status == wholeFile) return std::ssize(m_body) == m_fileSize;
   return status == partialContent && rangeNumberAfter(' ', headers) == m_offset;
 }
 
 JobResult DownloadJob::CheckMd5() const {
   std::error_code error;
-  if (std::filesystem::file_size(path, error) != static_cast<uintmax_t>(fileSize))
+  if (std::filesystem::file_size(m_path, error) != static_cast<uintmax_t>(m_fileSize))
     return JobResult::Md5Mismatch;
-  if (!checksMd5) return JobResult::Done;
+  if (!m_checksMd5) return JobResult::Done;
 
   MD5 digest;
-  std::ifstream file(path, std::ios::binary);
+  std::ifstream file(m_path, std::ios::binary);
   std::vector<char> chunk(256 * 1024);
   while (file && !m_aborted) {
     file.read(chunk.data(), std::ssize(chunk));
     digest.update(chunk.data(), static_cast<size_t>(file.gcount()));
   }
   if (m_aborted) return JobResult::Aborted;
-  if (Util::Equal(expectedMd5, digest.toString())) return JobResult::Done;
-  Util::log_info("DownloadItem",
-                 "CheckMd5: record md5 (" + expectedMd5 + ") is not coherence with (" +
-                     digest.toString() + ")",
-                 true);
+  if (Util::Equal(m_expectedMd5, digest.toString())) return JobResult::Done;
+  Common::TaggedLog{"DownloadItem"}.info("CheckMd5: record md5 (", m_expectedMd5,
+                                         ") is not coherence with (", digest.toString(), ")");
   return JobResult::Md5Mismatch;
 }
 

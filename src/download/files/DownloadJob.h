@@ -28,16 +28,16 @@ class DownloadJob {
 
   long m_taskId = -1;
   size_t m_itemId = 0;
-  Kind kind = Kind::Data;
+  Kind m_kind = Kind::Data;
   std::string m_url;
-  int64_t fileSize = 0;
+  int64_t m_fileSize = 0;
   // Of a block. The range that is asked for has the full length, the last one's too.
   int64_t m_offset = 0, m_length = 0;
-  std::vector<char> body;  // after Done: exactly the block
+  std::vector<char> m_body;  // after Done: exactly the block
   // Of a check.
-  std::string path;
-  bool checksMd5 = false;
-  std::string expectedMd5;
+  std::string m_path;
+  bool m_checksMd5 = false;
+  std::string m_expectedMd5;
 
  private:
   JobResult Fetch(QzUrl& connection);

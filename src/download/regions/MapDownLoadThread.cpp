@@ -6,6 +6,7 @@
 #include "download/files/Folders.h"
 #include "engine/RegionManager.h"
 #include "engine/regions/RegionFiles.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
 
@@ -97,9 +98,8 @@ bool MapDownLoadThread::ReadDefinition() const {
 void MapDownLoadThread::Start(bool isNew) {
   log("MapDownLoadThread::start()");
   if (m_bMapFinished || std::exchange(m_isStarted, true)) return;
-  Util::log_info("MapDownloadStart",
-                 "region id: " + RegionId() + " url: " + Url::urlForLog(m_dataInfo.m_mapDataUrl),
-                 true);
+  Common::TaggedLog{"MapDownloadStart"}.info("region id: ", RegionId(),
+                                             " url: ", Url::urlForLog(m_dataInfo.m_mapDataUrl));
   MakeDirectory();
   m_downloadStage = Stage::Files;
   // Without a task, nothing says that a definition on the device is this region's.
@@ -272,7 +272,7 @@ void MapDownLoadThread::ClearData() {
   if (!isUsed) SimpleFileSystem::RemoveFile(m_definitionPath);
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
   m_isStarted = m_bMapFinished = false;
-  Util::log_info("MapDownloadClose", "region id: " + RegionId(), true);
+  Common::TaggedLog{"MapDownloadClose"}.info("region id: ", RegionId());
 }
 
 bool MapDownLoadThread::DeleteRegion() {

@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 #include "download/files/DownloadTypes.h"
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "http/HttpHeaders.h"
 #include "http/QzUrl.h"
 
@@ -15,9 +15,11 @@ namespace {
 
 constexpr size_t largestDocument = 1 << 20;
 
+constexpr Common::TaggedLog metaDataLog{"MapRegionInfoRequester"};
+
 // For `return fail(...)`.
 bool fail(const std::string& message) {
-  Common::Util::log_debug("MapRegionInfoRequester", message, true);
+  metaDataLog(message);
   return false;
 }
 
@@ -46,8 +48,7 @@ bool MapRegionInfoRequester::UpdateMapRegion(Region& region) const {
   if (open == url.npos || close == url.npos)
     return fail("meta data url is unexpected : " + Url::urlForLog(url));
   url.replace(open, close < open ? url.npos : close - open + 1, formatVersion_);
-  Common::Util::log_debug("MapRegionInfoRequester", "meta data url is " + Url::urlForLog(url),
-                          true);
+  metaDataLog("meta data url is ", Url::urlForLog(url));
 
   std::vector<char> body;
   std::vector<std::string> headers;
@@ -57,7 +58,7 @@ bool MapRegionInfoRequester::UpdateMapRegion(Region& region) const {
 }
 
 bool MapRegionInfoRequester::ParseMapRegionMetaData(const std::string& document, Region& region) {
-  Common::Util::log_debug("MapRegionInfoRequester", "meta data is : " + document, true);
+  metaDataLog("meta data is : ", document);
   const std::unique_ptr<cJSON, void (*)(cJSON*)> json(cJSON_Parse(document.c_str()), cJSON_Delete);
   if (!json) return fail("not able to parse map region map data");
   const auto member = [&](const char* key) { return cJSON_GetObjectItem(json.get(), key); };

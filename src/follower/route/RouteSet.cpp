@@ -5,6 +5,7 @@
 
 #include "follower/route/RouteUtil.h"
 #include "foundation/util/FileSystem.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::Navigation {
@@ -140,14 +141,14 @@ Routes RouteSet::FillEdges(const std::vector<Edge>& edges, int32_t routeId, int3
 
 void RouteSet::LogRoute() const {
   using Common::Util;
+  constexpr Common::TaggedLog log{"RouteSet"};
   using Files = Foundation::SimpleFileSystem;
   const std::string folder = Files::ConcatenatePath(Files::GetDataCachePath(), "routeset");
   if (const int error = Files::IsDirectory(folder) ? 0 : Files::MakeDirectory(folder))
-    Util::log_debug("RouteSet",
-                    "LogRoute() fail  err = " + std::to_string(error) + " path = " + folder, true);
+    log("LogRoute() fail  err = ", error, " path = ", folder);
   std::string json;
   RouteUtil::ConvertToJson(routes, json);
-  Util::log_debug("RouteSet", "LogRoute()", true);
+  log("LogRoute()");
   Util::WriteFileToPath(Files::ConcatenatePath(folder, std::to_string(Util::GetTimestamp())), json);
 }
 

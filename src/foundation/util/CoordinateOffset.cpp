@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "foundation/util/Earth.h"
+#include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 
 namespace Qz::Navigation {
@@ -138,7 +139,7 @@ int EncryptGPS(double& latitude, double& longitude, std::int32_t time) {
   const std::lock_guard lock(noiseLock);
   static bool isInitialised = false;
   if (!isInitialised) {
-    Common::Util::log_debug("NavLocation", "Initialize Encrypt", true);
+    Common::TaggedLog{"NavLocation"}("Initialize Encrypt");
     IniCasm(timeInWeek);
     isInitialised = true;
   }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "messages/car/ConnectorData.pb.h"
 #include "messages/car/ConnectorEvents.pb.h"
 
@@ -20,7 +20,7 @@ void Codec::handle(const CarConnect::Events::PacketReceived& received,
   EventManager::EventMetadata seen = metadata;
   if (packet.has_seenbyflag()) seen.seenByBits = static_cast<std::uint32_t>(packet.seenbyflag());
   if (!(*leg)->publish(packet.eventdata(), seen))
-    Common::Util::log_info("EventCodec", "Event bytes do not parse whole: " + name, true);
+    Common::TaggedLog{"EventCodec"}.info("Event bytes do not parse whole: ", name);
 }
 
 }  // namespace Qz::DerUvo::Services

@@ -54,8 +54,9 @@ class EdgeBuilder {
   // Fans.cpp
   void Describe(const Node& node);
   void ParseFanInfo(const Node& node, const DirectedEdgeId& branch);
-  ruvadav::LinkKind LinkKind(std::span<const DirectedEdgeId> driven, const DirectedEdgeId& branch);
-  std::span<const Restriction> Restrictions(const DirectedEdgeId& edge);
+  ruvadav::LinkKind LinkKindOf(std::span<const DirectedEdgeId> driven,
+                               const DirectedEdgeId& branch);
+  std::span<const Restriction> RestrictionsOf(const DirectedEdgeId& edge);
   const Restriction* IsBeginRestriction(std::span<const DirectedEdgeId> driven, std::uint32_t key);
 
   OrvikReader* const reader_;

@@ -100,7 +100,7 @@ void EdgeBuilder::ParseFanInfo(const Node& node, const DirectedEdgeId& branch) {
   fan.priority = (record->GetFunctionClass() - 1) & 15;
   fan.length = std::min(record->GetLength(), 255u);
   fan.linkKind = record->IsTrafficDirectionFlowOpen(branch.direction)
-                     ? LinkKind(node.driven, branch)
+                     ? LinkKindOf(node.driven, branch)
                      : LINK_CLOSED;
   fan.bifurcation =
       related(node.relationsBefore.forks, node.relationsAfter.forks,
@@ -123,7 +123,7 @@ void EdgeBuilder::ParseFanInfo(const Node& node, const DirectedEdgeId& branch) {
   OrvikHelperEx::GetLaneConnectivity(branch.id, type, reader_, lanes.connections);
 }
 
-std::span<const Restriction> EdgeBuilder::Restrictions(const DirectedEdgeId& edge) {
+std::span<const Restriction> EdgeBuilder::RestrictionsOf(const DirectedEdgeId& edge) {
   const Restriction* first = nullptr;
   RouteAttrsItem* record = records_.GetRouteAttrs(edge.id);
   const std::size_t count = record ? record->GetRestrictions(&first, edge.direction, 0) : 0;
@@ -134,7 +134,7 @@ std::span<const Restriction> EdgeBuilder::Restrictions(const DirectedEdgeId& edg
 const Restriction* EdgeBuilder::IsBeginRestriction(std::span<const DirectedEdgeId> driven,
                                                    std::uint32_t key) {
   if (driven.empty()) return nullptr;
-  for (const Restriction& word : Restrictions(driven.back())) {
+  for (const Restriction& word : RestrictionsOf(driven.back())) {
     if (RestrictionKey(word) != key) continue;
     const int place = static_cast<int>(RestrictionPosition(word));
     if (place == role::begin ||
@@ -145,9 +145,9 @@ const Restriction* EdgeBuilder::IsBeginRestriction(std::span<const DirectedEdgeI
   return nullptr;
 }
 
-LinkKind EdgeBuilder::LinkKind(std::span<const DirectedEdgeId> driven,
-                               const DirectedEdgeId& branch) {
-  for (const Restriction word : Restrictions(branch)) {
+LinkKind EdgeBuilder::LinkKindOf(std::span<const DirectedEdgeId> driven,
+                                 const DirectedEdgeId& branch) {
+  for (const Restriction word : RestrictionsOf(branch)) {
     if (RestrictionPosition(word) != role::end) continue;
     if (const Restriction* begun = IsBeginRestriction(driven, RestrictionKey(word))) {
       return IsTimeDependent(*begun) ? LINK_RESTRICTED : LINK_CLOSED;

@@ -180,7 +180,7 @@ int TEMPLATE_U_TURN_CHN_2(const Junction& j) {
   if (!j.next || j.N.subRoadType != sub::turnLink) return 0;
   const int index = std::min(j.logic.SkipSubType(j.n, sub::turnLink), j.logic.GetEdgeCount() - 1);
   const Edge& back = j.logic.edges[index];
-  const bool applies = turnOf(j.E, back) >= 130 && j.logic.UTurnNames(j.E.names, back.names);
+  const bool applies = turnOf(j.E, back) >= 130 && j.logic.AreSidesOfOneRoad(j.E.names, back.names);
   return applies ? j.say(TURN_U_TURN, index - j.n + 1) : 0;
 }
 

@@ -158,7 +158,7 @@ int TEMPLATE_U_TURN_EU_2(const Junction& j) {
     return 0;
   }
   const bool changesCarriageway =
-      j.E.oneWay && j.N.oneWay && j.logic.UTurnNames(j.E.names, j.N.names);
+      j.E.oneWay && j.N.oneWay && j.logic.AreSidesOfOneRoad(j.E.names, j.N.names);
   return j.say(changesCarriageway ? TURN_U_TURN : defaultTurn(j.rel));
 }
 

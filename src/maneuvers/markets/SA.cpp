@@ -24,7 +24,7 @@ int loopsBack(const Junction& j, int leastRel, int leastTurn) {
       turnOf(j.E, *run.behind) < leastTurn) {
     return 0;
   }
-  const bool sameRoad = j.logic.UTurnNames(j.E.names, run.behind->names);
+  const bool sameRoad = j.logic.AreSidesOfOneRoad(j.E.names, run.behind->names);
   return j.say(sameRoad ? TURN_U_TURN : TURN_SHARP_LEFT, run.count + 1);
 }
 

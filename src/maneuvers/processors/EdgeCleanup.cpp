@@ -27,7 +27,7 @@ void OptimizeLocalNames(Names& names) {
 
 bool isKnownByNumber(const LocalDataLogic& logic, int index) {
   const Edge& edge = logic.edges[index];
-  if (edge.isRamp()) return logic.RampChainToHighway(index);
+  if (edge.isRamp()) return logic.LeadsToHighway(index);
   return edge.isHighway() || edge.functionClass > (edge.roadClass == ROAD_CLASS_SERVICE ? 3 : 4);
 }
 

@@ -91,7 +91,7 @@ int LocalDataLogic::LikeRun(int first) const {
   return end - first;
 }
 
-bool LocalDataLogic::RampChainToHighway(int first) const {
+bool LocalDataLogic::LeadsToHighway(int first) const {
   for (int i = first; i < GetEdgeCount(); ++i) {
     if (!edges[i].isRamp()) return edges[i].isHighway();
     if (GetEdge(i + 1) && turnOf(edges[i], edges[i + 1]) > 60) break;
@@ -117,7 +117,7 @@ bool LocalDataLogic::NamesMatch(const Names& a, const Names& b) const {
   });
 }
 
-bool LocalDataLogic::UTurnNames(const Names& a, const Names& b) const {
+bool LocalDataLogic::AreSidesOfOneRoad(const Names& a, const Names& b) const {
   return (IsPoor(a) && IsPoor(b)) ||
          anyPair(a, b, [&](auto& x, auto& y) { return nameLogic.SimilarName(x, y, true); });
 }

@@ -57,7 +57,7 @@ struct LocalDataLogic {
   // How many edges from this one on continue one road; at least 1.
   int LikeRun(int first) const;
   // Whether ramps that join smoothly lead from this edge to a highway.
-  bool RampChainToHighway(int first) const;
+  bool LeadsToHighway(int first) const;
 
   bool IsPoor(const Names& names) const { return nameLogic.IsPoorName(names.front()); }
   bool IsUnnamed(const Names& names) const { return nameLogic.IsUnnamed(names.front()); }
@@ -69,7 +69,7 @@ struct LocalDataLogic {
   // The same, but where both have street names, route numbers do not count.
   bool NamesMatch(const Names& a, const Names& b) const;
   // Whether these may be the two sides of one road.
-  bool UTurnNames(const Names& a, const Names& b) const;
+  bool AreSidesOfOneRoad(const Names& a, const Names& b) const;
 };
 
 // Indexes of the segment's edges that are no junction links; -1 when all are.

@@ -78,7 +78,7 @@ int TEMPLATE_CONTINUE_BREAK_1(const Junction& j) {
   const bool applies = j.bothRamps() && isCrossing(j.N) && j.turn <= 16 && !j.A1->isRamp() &&
                        !j.A2->isRamp() && (j.A1->isAllowed() || j.A2->isAllowed()) &&
                        spread(*j.A1) > 44 && j.logic.IsPoor(j.E.names) &&
-                       j.logic.IsPoor(j.N.names) && j.logic.RampChainToHighway(j.n + 1);
+                       j.logic.IsPoor(j.N.names) && j.logic.LeadsToHighway(j.n + 1);
   return applies ? breaks : 0;
 }
 

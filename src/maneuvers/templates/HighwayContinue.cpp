@@ -148,7 +148,7 @@ int TEMPLATE_HIGHWAY_TRANSITION_1(const Junction& j) {
 
 // Over several.
 int TEMPLATE_HIGHWAY_TRANSITION_2(const Junction& j) {
-  const bool applies = highwayForks(j) && !j.N.isHighway() && j.logic.RampChainToHighway(j.n + 1);
+  const bool applies = highwayForks(j) && !j.N.isHighway() && j.logic.LeadsToHighway(j.n + 1);
   return applies ? j.say(ontoRamp(*j.allowed)) : 0;
 }
 

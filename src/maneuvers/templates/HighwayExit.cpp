@@ -27,7 +27,7 @@ void mergeThenStart(const Junction& j, int count) {
 
 bool leavesHighway(const Junction& j) {
   return j.E.isHighway() && !j.N.isHighway() && j.allowed && spread(*j.allowed) <= 59 &&
-         j.turn <= 60 && !j.logic.RampChainToHighway(j.n + 1);
+         j.turn <= 60 && !j.logic.LeadsToHighway(j.n + 1);
 }
 
 // Without a ramp.
@@ -47,7 +47,7 @@ int TEMPLATE_HIGHWAY2RAMP_1(const Junction& j) {
   const bool applies = j.E.isHighway() && !j.N.isHighway() && j.fanCount() >= 2 && j.U1 &&
                        j.U1->isAllowed() && spread(*j.U1) <= 44 && j.turn <= 45 &&
                        !oppositeSides(*j.U1, *nearestFan(j.N, j.U1)) &&
-                       !j.logic.RampChainToHighway(j.n + 1);
+                       !j.logic.LeadsToHighway(j.n + 1);
   return applies ? j.say(exitBeside(*j.U1)) : 0;
 }
 

@@ -66,7 +66,8 @@ void startAfterUTurn(const Junction& j, int count) { AddUTurnSegment(j.logic, co
 void makeUTurn(const Junction& j, int count) { startAfterUTurn(j, j.say(TURN_U_TURN, count)); }
 
 void crossMedian(const Junction& j, int count) {
-  if (j.logic.fullModeB && j.logic.UTurnNames(j.E.names, j.logic.edges[j.n + count - 1].names)) {
+  if (j.logic.fullModeB &&
+      j.logic.AreSidesOfOneRoad(j.E.names, j.logic.edges[j.n + count - 1].names)) {
     AddUTurnSegment(j.logic, count - 1);
     count = 1;
   }
@@ -96,7 +97,7 @@ int TEMPLATE_U_TURN_1(const Junction& j) {
   const auto run = j.linkRun();
   const bool applies =
       run.behind && turnOf(j.G, *run.behind) >= 140 &&
-      j.logic.UTurnNames(j.G.names, run.behind->names) &&
+      j.logic.AreSidesOfOneRoad(j.G.names, run.behind->names) &&
       (j.last.segmentFlags.leftHandTraffic ? swingsRight : swingsLeft)(j, run.count);
   return applies ? run.count + 1 : 0;
 }
@@ -110,7 +111,7 @@ int TEMPLATE_U_TURN_2(const Junction& j) {
       turnOf(j.E, *back) <= 160) {
     return 0;
   }
-  if (j.logic.UTurnNames(j.E.names, back->names)) return j.say(TURN_U_TURN, run.count + 1);
+  if (j.logic.AreSidesOfOneRoad(j.E.names, back->names)) return j.say(TURN_U_TURN, run.count + 1);
   if (nearestUsable(*back)) return 0;
   return j.say(relOf(j.E, *back) <= 194 ? TURN_U_TURN : TURN_SHARP_LEFT, run.count + 1);
 }

@@ -1,7 +1,7 @@
 #include "mapview/sources/MapDataProxyFactory.h"
 
 #include "foundation/util/FileSystem.h"
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "mapview/sources/DerUvoFreeTypeGlyphProxy.h"
 #include "mapview/sources/SharedVectorDataProxy.h"
 #include "providers/QzGenericAnnotationHttpProxy.h"
@@ -21,8 +21,8 @@ std::string ConfigFilePlace(const std::string& name) {
   const std::string folder = ServerSettings::read("MapEngineResourcePath");
   if (folder.empty()) return SimpleFileSystem::GetResourceFileName(name);
   std::string path = SimpleFileSystem::ConcatenatePath(folder, name);
-  Common::Util::log_debug("MapDataProxyFactory",
-                          "Using secret setting for MapEngine resource path: " + path, true);
+  Common::TaggedLog{"MapDataProxyFactory"}("Using secret setting for MapEngine resource path: ",
+                                           path);
   return path;
 }
 

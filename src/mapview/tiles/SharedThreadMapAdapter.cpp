@@ -1,13 +1,13 @@
 #include "mapview/tiles/SharedThreadMapAdapter.h"
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Maps {
 namespace {
 
 using namespace Events::Internal;
 
-constexpr char tag[] = "SharedThreadMapAdapter";
+constexpr Common::TaggedLog log{"SharedThreadMapAdapter"};
 
 std::pair<int, long long> keyOf(const VectorMapTileRequest& request) {
   const QzMapDataTileId id = request.GetTileId();
@@ -17,11 +17,7 @@ std::pair<int, long long> keyOf(const VectorMapTileRequest& request) {
 }  // namespace
 
 void SharedThreadMapAdapter::LogRequest(const char* what, const Key& key) const {
-  Common::Util::log_debug(tag,
-                          std::string(what) + ": TileId: " + std::to_string(key.second) +
-                              " Zoom: " + std::to_string(key.first) +
-                              " TitleSize: " + std::to_string(tileSize_),
-                          true);
+  log(what, ": TileId: ", key.second, " Zoom: ", key.first, " TitleSize: ", tileSize_);
 }
 
 void SharedThreadMapAdapter::RequestVectorMapTile(const VectorMapTileRequest& request) {
@@ -47,7 +43,7 @@ void SharedThreadMapAdapter::CancelVectorMapRequest(const VectorMapTileRequest& 
 }
 
 void SharedThreadMapAdapter::CancelAllRequest(const Pending& pending) const {
-  Common::Util::log_debug(tag, "CancelAllRequest()", true);
+  log("CancelAllRequest()");
   std::map<int, std::vector<long long>> idsByZoom;
   for (const auto& [key, requests] : pending) idsByZoom[key.first].push_back(key.second);
   for (const auto& [zoom, ids] : idsByZoom) broadcast(CancelMapTile{ids, zoom});

@@ -91,15 +91,16 @@ void MapViews::handle(const MapViewCloseRequest& request, OGLMapView& view) {
 }
 
 void MapViews::handle(const MapViewResizeRequest& request, OGLMapView& view) {
-  view.rect = rectOf(request);
-  m_engine.ResizeView(view.m_view, view.rect.x, view.rect.y, view.rect.width, view.rect.height);
+  view.m_rect = rectOf(request);
+  m_engine.ResizeView(view.m_view, view.m_rect.x, view.m_rect.y, view.m_rect.width,
+                      view.m_rect.height);
   auto& resizes = m_asked.resizes;
   const auto earlier =
       std::ranges::find(resizes, request.getViewName(), &MapViewResizeResponse::getViewName);
   auto& answer = earlier == resizes.end() ? resizes.emplace_back() : *earlier;
-  answer.setViewName(request.getViewName()).setX(view.rect.x).setY(view.rect.y);
-  answer.setWidth(view.rect.width).setHeight(view.rect.height);
-  logFor(request, describe(view.rect));
+  answer.setViewName(request.getViewName()).setX(view.m_rect.x).setY(view.m_rect.y);
+  answer.setWidth(view.m_rect.width).setHeight(view.m_rect.height);
+  logFor(request, describe(view.m_rect));
 }
 
 void MapViews::handle(const MapViewChangeConfigRequest& request, OGLMapView& view) {
@@ -133,7 +134,7 @@ void MapViews::handle(const MapViewSetPropertiesRequest& request, OGLMapView& vi
   if (request.hasOrientation()) {
     const auto [orientation, name] = orientations[request.getOrientation() - 1];
     m_engine.SetOrientation(view.m_view, orientation);
-    view.orientation = orientation;
+    view.m_orientation = orientation;
     said << "Orientation:" << name;
   }
   SetLayers(request, view, said);
@@ -245,7 +246,7 @@ void MapViews::handle(const MapViewScreenshotRequest& request, OGLMapView&) {
 
 MapViews::Owed MapViews::BeforeFrame() {
   for (const TouchEvent& touch : std::exchange(m_touchEvents, {})) HandleAnnotationTouched(touch);
-  for (auto& [request, rect] : m_asked.screenshots) rect = GetView(request.getViewName())->rect;
+  for (auto& [request, rect] : m_asked.screenshots) rect = GetView(request.getViewName())->m_rect;
   return std::exchange(m_asked, {});
 }
 

@@ -15,7 +15,7 @@ struct MapPreferences {
   bool m_showBlueCircle = true;
   bool m_enableCoarseAnimation = true;
   bool m_disableRoutesInSatelliteView = false;
-  double lastAccuracy = 0;
+  double m_lastAccuracy = 0;
   DerUvo::Events::Location m_vehicleLocation;
 };
 

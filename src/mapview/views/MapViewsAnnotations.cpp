@@ -63,11 +63,9 @@ IQzMapEngine::GraphicPtr MapViews::LoadPixels(const MapViewLoadAssetRequest& req
   const size_t size = isSide(width) && isSide(height) ? size_t{4} * width * height : 0;
   std::string pixels = request.getAssetData();
   if (size != pixels.size())
-    Common::Util::log_error("OGLMapService",
-                            join("[MapViewLoadAssetRequest] image size(", request.getImageWidth(),
-                                 " X ", request.getImageHeight(), " X 4 = ", size,
-                                 " is not equal to buffer size ", pixels.size()),
-                            true);
+    log.error("[MapViewLoadAssetRequest] image size(", request.getImageWidth(), " X ",
+              request.getImageHeight(), " X 4 = ", size, " is not equal to buffer size ",
+              pixels.size());
   if (size == 0) return nullptr;
   pixels.resize(size);
   return m_engine.AddAnnotationGraphic(reinterpret_cast<const uint8_t*>(pixels.data()), width,

@@ -24,7 +24,8 @@ std::string takeMargin(const Request& request, OGLMapView& view) {
 }  // namespace
 
 MapViews::ViewRect MapViews::FittingRect(const OGLMapView& view, eOrientation orientation) {
-  auto width = static_cast<float>(view.rect.width), height = static_cast<float>(view.rect.height);
+  auto width = static_cast<float>(view.m_rect.width),
+       height = static_cast<float>(view.m_rect.height);
   if (orientation == eOrientation_LandscapeLeft || orientation == eOrientation_LandscapeRight)
     std::swap(width, height);
   const double x = width * view.m_margin, y = height * view.m_margin;
@@ -33,7 +34,7 @@ MapViews::ViewRect MapViews::FittingRect(const OGLMapView& view, eOrientation or
 }
 
 void MapViews::LookAtRegion(const OGLMapView& view, const Box& box) {
-  const auto [x, y, width, height] = FittingRect(view, view.orientation);
+  const auto [x, y, width, height] = FittingRect(view, view.m_orientation);
   m_engine.ShowRegion(view.m_view, box.north, box.west, box.south, box.east, x, y, width, height);
 }
 
@@ -92,9 +93,9 @@ void MapViews::handle(const MapViewLookAtRoutesRequest& request, OGLMapView& vie
     for (int index = 0; index < request.routeNamesCount(); ++index)
       said += names.emplace_back(request.getRouteNames(index)) + ",";
     if (view.m_routeIds.empty()) ShowRoutes(view, {});  // it has not loaded any
-    const auto [x, y, width, height] = FittingRect(view, view.orientation);
+    const auto [x, y, width, height] = FittingRect(view, view.m_orientation);
     m_engine.ShowRegionForRoutes(view.m_view, names, x, y, width, height);
-    said += join("; orientation: ", view.orientation, "; width: ", width + 2 * x,
+    said += join("; orientation: ", view.m_orientation, "; width: ", width + 2 * x,
                  " height:", height + 2 * y, "; ShowRegionForRoutes(): ", x, ',', y, ',', width,
                  ',', height, ';');
   }
@@ -156,7 +157,7 @@ void MapViews::FrameDeviationIndicator() {
   for (const auto& [name, view] : m_views) {
     double adiLatitude = 0, adiLongitude = 0;
     if (!view.m_followVehicle || !view.m_showAutoDeviationIndicator ||
-        !view.m_frameAutoDeviationIndicator || !view.isIndicatorPlaced ||
+        !view.m_frameAutoDeviationIndicator || !view.m_isIndicatorPlaced ||
         !m_engine.GetDouble(view.m_view, eParameterDouble_AdiLatitude, adiLatitude) ||
         !m_engine.GetDouble(view.m_view, eParameterDouble_AdiLongitude, adiLongitude))
       continue;
@@ -185,8 +186,8 @@ void MapViews::handle(const MapViewProjectionRequest& request, OGLMapView& view)
   response.setViewName(request.getViewName());
   std::string said;
   for (const MapViewScreenPoint& point : request.allPoints()) {
-    const int64_t x = int64_t{point.getX()} - view.rect.x;
-    const int64_t y = int64_t{view.rect.y} + view.rect.height - point.getY();
+    const int64_t x = int64_t{point.getX()} - view.m_rect.x;
+    const int64_t y = int64_t{view.m_rect.y} + view.m_rect.height - point.getY();
     if (x < 0 || y < 0) continue;  // the engine knows no pixel left of the view or above it
     const auto place =
         m_engine.GetLatLon(view.m_view, static_cast<uint32_t>(x), static_cast<uint32_t>(y));

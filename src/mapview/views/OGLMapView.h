@@ -41,20 +41,20 @@ struct OGLMapView {
   // A point of the surface as the engine takes it: from the view's top left.
   std::pair<uint32_t, uint32_t> toViewPixels(double x, double y) const {
     const auto whole = [](double value) { return std::max(Messages::cutToInt(value), 0); };
-    return {whole(x - rect.x), whole(rect.height - y + rect.y)};
+    return {whole(x - m_rect.x), whole(m_rect.height - y + m_rect.y)};
   }
 
   const IQzMapEngine::View* m_view = nullptr;
   IQzMapEngine::ConfPtr m_config;
-  SurfaceRect rect;
+  SurfaceRect m_rect;
   float m_viewScaleFactor = 1;
   bool m_closed = false;
-  eOrientation orientation = eOrientation_PortraitBottom;  // as last set; frames follow later
+  eOrientation m_orientation = eOrientation_PortraitBottom;  // as last set; frames follow later
   float m_margin = 0;  // around a region that is fitted, as a share of the view's size
   bool m_followVehicle = false;
   bool m_showAutoDeviationIndicator = false;
   bool m_frameAutoDeviationIndicator = false;  // until the user zooms
-  bool isIndicatorPlaced = false;
+  bool m_isIndicatorPlaced = false;
   bool m_trafficIncidentsEnabled = false, m_trafficCamerasEnabled = false,
        m_speedTrapEnabled = false;
   std::map<std::string, AnnotationDetail> m_annotations = {};

@@ -218,12 +218,10 @@ void TrafficAlertsEngine::FindFirstGroup() {
     log("CallPlayTrafficAlert... Set Played");
     m_currentIncident->m_bPlayed = true;
   }
-  log.info(text("FindFirstGroup group count= ", m_groupCount, "m_incidents=", m_incidents.size()));
-  Util::log_info(
-      "TrafficAlertsEngine:",
-      text("FirstIncident:FirstGroupCount=", m_groupCount, "FirstIncidentIndex=", firstIndex,
-           "\nAudio Played\n", textIf(worst.hasType(), "Type", worst.getType())),
-      true);
+  log.info("FindFirstGroup group count= ", m_groupCount, "m_incidents=", m_incidents.size());
+  Common::TaggedLog{"TrafficAlertsEngine:"}.info(
+      "FirstIncident:FirstGroupCount=", m_groupCount, "FirstIncidentIndex=", firstIndex,
+      "\nAudio Played\n", textIf(worst.hasType(), "Type", worst.getType()));
 }
 
 void TrafficAlertsEngine::ReduceMemoryUsage() {

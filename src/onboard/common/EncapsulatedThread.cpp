@@ -4,7 +4,7 @@
 #include <string>
 
 #include "foundation/tasks/OwnableTask.h"
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Onboard {
 namespace {
@@ -19,7 +19,7 @@ bool attempt(AbstractRequest& request, void (AbstractRequest::*step)()) {
     reason = exception.what();
   } catch (...) {
   }
-  Common::Util::log_error("EncapsulatedThread", "A request broke off: " + reason, true);
+  Common::TaggedLog{"EncapsulatedThread"}.error("A request broke off: ", reason);
   return false;
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Onboard {
 namespace {
@@ -20,11 +20,8 @@ long long tileIdOf(const micro::TileID& id) {
 }
 
 void log(const micro::ServiceMapTileResp& reply) {
-  using std::to_string;
-  Common::Util::log_debug("MicroV20MapRequest-DDBG",
-                          "tile:" + to_string(reply.id.x) + ',' + to_string(reply.id.y) + ',' +
-                              to_string(reply.id.level) + " status:" + to_string(reply.result),
-                          true);
+  Common::TaggedLog{"MicroV20MapRequest-DDBG"}("tile:", reply.id.x, ',', reply.id.y, ',',
+                                               reply.id.level, " status:", reply.result);
 }
 
 }  // namespace

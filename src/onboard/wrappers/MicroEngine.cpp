@@ -1,7 +1,7 @@
 #include "onboard/wrappers/MicroEngine.h"
 
 #include "engine/ServiceManager.h"
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace Qz::Onboard {
 
@@ -13,7 +13,7 @@ int MicroEngine::Init(const std::string& configFolder, const std::string& dataFo
       ServiceManager::GetInstance()->Initialize(configFolder.c_str(), dataFolder.c_str());
   const std::string outcome =
       result == micro::StartResult::success ? " success" : " fail:" + std::to_string(result);
-  Common::Util::log_info("MicroEngine", "Init:" + configFolder + outcome, true);
+  Common::TaggedLog{"MicroEngine"}.info("Init:", configFolder, outcome);
   return result;
 }
 

@@ -1,17 +1,15 @@
 #include "positioning/common/Invariant.h"
 
-#include <string>
 #include <string_view>
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace CPNL {
 
 void ReportBroken(const char* condition, const char* file, int line, const char* function) {
-  std::string text(file);
-  text.erase(0, text.find_last_of('/') + 1);
-  text += ":" + std::to_string(line) + " " + function + ": " + condition;
-  Qz::Common::Util::log_error("NavEngine", text, true);
+  const std::string_view path = file;
+  Qz::Common::TaggedLog{"NavEngine"}.error(path.substr(path.find_last_of('/') + 1), ':', line, ' ',
+                                           function, ": ", condition);
 }
 
 }  // namespace CPNL

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string_view>
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "prompts/joining/AudioInfoMp3.h"
 
 namespace Qz::Guidance {
@@ -38,7 +38,7 @@ Buffer mergeMp3(const Clips& clips) {
     sound.remove_prefix(GetHeaderSize(sound));
     sound.remove_suffix(GetFooterSize(sound));
     const auto info = AudioInfoMp3::ParseData(sound);
-    if (!info) Common::Util::log_error("AudioMergerMp3", "Bad mp3 header found.", true);
+    if (!info) Common::TaggedLog{"AudioMergerMp3"}.error("Bad mp3 header found.");
     if (sound.empty()) continue;
     const AudioInfoMp3 known = info.value_or(AudioInfoMp3());
     if (total)

@@ -134,7 +134,7 @@ void QzMapCanvas::Notify(eEvent event) {
     case eEvent_ClearBreadcrumbs:
       return breadcrumbs_->Clear();
     case eEvent_NetworkReturned:
-      return viewing_->Map(retryFailures);
+      return viewing_->VisitTiles(retryFailures);
     default:
       if (std::ranges::count(withoutEffect, event) == 0)
         QZ_LOG(canvasTopic(), Error) << "QzMapEngine::NotifyEngine: invalid client event!";

@@ -295,7 +295,8 @@ bool QzMapViewingAlgorithm::IsVisible(const QuadCoord& coord) const {
   return node && node->IsMarkedVisible() != Node::eNotVisible;
 }
 
-void QzMapViewingAlgorithm::Map(const std::function<void(const QzMapTilePtr&)>& visit) const {
+void QzMapViewingAlgorithm::VisitTiles(
+    const std::function<void(const QzMapTilePtr&)>& visit) const {
   for (const auto& [coord, tile] : cache_->Tiles()) visit(tile);
 }
 
@@ -311,7 +312,7 @@ void QzMapViewingAlgorithm::CancelIfRequested(const QzMapTilePtr& tile, eTileDat
 void QzMapViewingAlgorithm::ReloadTileData(eTileDataType kind, ViewShowConfigMask) {
   QZ_LOG(topic, Info) << "Reloading tile data " << QzEnumToString::toString(kind);
   if (kind == eTileDataType_Annotation) return ReloadAnnotations({});
-  Map([&](const QzMapTilePtr& tile) {
+  VisitTiles([&](const QzMapTilePtr& tile) {
     CancelIfRequested(tile, kind);
     tile->SetTileDataState(kind, QzMapTile::eReload);
   });
@@ -324,25 +325,25 @@ void QzMapViewingAlgorithm::ReloadTraffic(ViewShowConfigMask mask) {
 }
 
 void QzMapViewingAlgorithm::ReloadAnnotations(const std::set<eQzMapLayer>& layers) {
-  Map([&](const QzMapTilePtr& tile) {
+  VisitTiles([&](const QzMapTilePtr& tile) {
     CancelIfRequested(tile, eTileDataType_Annotation);
     tile->RequestAnnotationLayers(layers);
   });
 }
 
 void QzMapViewingAlgorithm::EnableAnnotationLayer(eQzMapLayer layer) {
-  Map([layer](const QzMapTilePtr& tile) { tile->EnableAnnotationLayer(layer); });
+  VisitTiles([layer](const QzMapTilePtr& tile) { tile->EnableAnnotationLayer(layer); });
 }
 
 void QzMapViewingAlgorithm::DisableAnnotationLayer(eQzMapLayer layer) {
-  Map([layer](const QzMapTilePtr& tile) { tile->DisableAnnotationLayer(layer); });
+  VisitTiles([layer](const QzMapTilePtr& tile) { tile->DisableAnnotationLayer(layer); });
 }
 
 void QzMapViewingAlgorithm::ClearAnnotationLayer(eQzMapLayer layer) {
-  Map([layer](const QzMapTilePtr& tile) { tile->ClearAnnotationLayer(layer); });
+  VisitTiles([layer](const QzMapTilePtr& tile) { tile->ClearAnnotationLayer(layer); });
 }
 
-void QzMapViewingAlgorithm::MapTree(const std::function<void(QzMapTile&)>& visit) const {
+void QzMapViewingAlgorithm::VisitTree(const std::function<void(QzMapTile&)>& visit) const {
   QzMapMapNodes(
       [&](const QzMapTileQuadTree& node) {
         if (const QzMapTilePtr& tile = cache_->Get(node->Coord())) visit(*tile);
@@ -350,11 +351,11 @@ void QzMapViewingAlgorithm::MapTree(const std::function<void(QzMapTile&)>& visit
       root_);
 }
 
-void QzMapViewingAlgorithm::ClearLabelData() { MapTree(&QzMapTile::ClearLabelData); }
+void QzMapViewingAlgorithm::ClearLabelData() { VisitTree(&QzMapTile::ClearLabelData); }
 
 void QzMapViewingAlgorithm::UpdateTileTextureState(
     const std::map<uint64_t, QzMapAnnotationParams>& params) {
-  MapTree([&](QzMapTile& tile) {
+  VisitTree([&](QzMapTile& tile) {
     for (const auto& [id, style] : params) tile.SetDynamicTextureInfo(id, style);
   });
 }

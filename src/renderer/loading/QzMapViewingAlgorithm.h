@@ -66,7 +66,7 @@ class QzMapViewingAlgorithm {
   bool IsVisible(const QuadCoord& coord) const;
 
   // These reach the tiles of all views that share the cache.
-  void Map(const std::function<void(const TilePtr&)>& visit) const;
+  void VisitTiles(const std::function<void(const TilePtr&)>& visit) const;
   void Clear();
   // The mask of the next frame decides what is asked for.
   void ReloadTileData(eTileDataType kind, ViewShowConfigMask mask = 0);
@@ -101,7 +101,7 @@ class QzMapViewingAlgorithm {
   void CheckFlatLabelData(float zoom, bool force);
   void CancelIfRequested(const TilePtr& tile, eTileDataType kind) const;
   void PruneBranches(QzMapTileQuadNode& node);
-  void MapTree(const std::function<void(QzMapTile&)>& visit) const;
+  void VisitTree(const std::function<void(QzMapTile&)>& visit) const;
 
   const QzMapTileCachePtr cache_;
   const uint32_t tileSize_;

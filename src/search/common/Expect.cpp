@@ -1,12 +1,12 @@
 #include "search/common/Expect.h"
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 
 namespace micro {
 
 bool reportUnexpected(const char* condition, const char* file, int line) {
   const std::string where = std::string(file) + ':' + std::to_string(line);
-  Qz::Common::Util::log_error("Search", where + ": assertion failed: " + condition, true);
+  Qz::Common::TaggedLog{"Search"}.error(where, ": assertion failed: ", condition);
   return false;
 }
 

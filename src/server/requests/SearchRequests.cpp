@@ -40,7 +40,7 @@ SearchOrigin originOf(const PoiSearchRequest& search) {
 ProtoSearchItem itemOf(const SearchAlongInfo& event, Public::SearchMode mode) {
   ProtoSearchItem item;
   if (!event.hasRouteIndex()) return item;
-  Common::Util::log_debug("OffboardDataReformatter", "Search along type.", true);
+  Common::TaggedLog{"OffboardDataReformatter"}("Search along type.");
   item.set_type(routeItem);
   ProtoOneBoxRoute& message = *item.mutable_oneboxroute();
   const Internal::RouteIndex index = event.getRouteIndex();

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "server/transport/QzUtil.h"
 
 namespace Qz::Offboard {
@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t missing = UINT32_MAX;
 
 std::nullopt_t refuse(const std::string& why) {
-  Common::Util::log_info("OffboardMapProxy", "DecodeVectorMapTile: " + why, true);
+  Common::TaggedLog{"OffboardMapProxy"}.info("DecodeVectorMapTile: ", why);
   return std::nullopt;
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/util/Util.h"
+#include "foundation/util/TaggedLog.h"
 #include "http/HttpHeaders.h"
 #include "messages/Constants.h"
 #include "messages/map/map.vector.pb.h"
@@ -12,7 +12,6 @@
 namespace Qz::Offboard {
 namespace {
 
-using Common::Util;
 using Internal::GetMapTile;
 using std::to_string;
 using Url::urlForLog;
@@ -54,7 +53,7 @@ class VectorMapRequest : public HttpResourceRequest {
         callback_(std::move(callback)) {}
 
   void OnCompleted(bool success, const std::string& data) override {
-    if (!success) Util::log_info("VectorMapRequest", "NetworkError: " + description_, true);
+    if (!success) Common::TaggedLog{"VectorMapRequest"}.info("NetworkError: ", description_);
     callback_(success && !data.empty(), data);
   }
 

@@ -37,9 +37,9 @@ struct CServerRequest {
   // What follows the packages as "profile" and "gps": the request's own while its owner keeps it,
   // else what its proxy held when it was sent.
   std::weak_ptr<const Message> m_ownUserProfile, m_ownGpsFix;
-  std::shared_ptr<const Message> sharedUserProfile, sharedGpsList;
+  std::shared_ptr<const Message> m_sharedUserProfile, m_sharedGpsList;
 
-  std::shared_ptr<Network::WriteHttpChunk> upload;  // the body of a chunked upload
+  std::shared_ptr<Network::WriteHttpChunk> m_upload;  // the body of a chunked upload
   std::atomic<bool> m_bCancel = false;
 };
 

@@ -23,7 +23,7 @@ RequestPtr DsrProxy::CreateChunkDsrRequest(const std::string& url, HandlerPtr ha
   auto request = std::make_shared<CServerRequest>();
   request->m_url = url;
   request->m_responseHandler = std::move(handler);
-  request->upload = std::make_shared<Network::WriteHttpChunk>();
+  request->m_upload = std::make_shared<Network::WriteHttpChunk>();
   return request;
 }
 
@@ -32,10 +32,10 @@ void DsrProxy::SendChunkDsrRequest(std::string_view action, const RequestPtr& re
   CServerRequest common;
   AppendCommonRequest(common);
   std::vector<char> packages;
-  if (common.sharedUserProfile)
-    appendPackage(packages, profilePackage, common.sharedUserProfile->SerializePartialAsString());
-  if (common.sharedGpsList)
-    appendPackage(packages, gpsPackage, common.sharedGpsList->SerializePartialAsString());
+  if (common.m_sharedUserProfile)
+    appendPackage(packages, profilePackage, common.m_sharedUserProfile->SerializePartialAsString());
+  if (common.m_sharedGpsList)
+    appendPackage(packages, gpsPackage, common.m_sharedGpsList->SerializePartialAsString());
   appendPackage(packages, action, message.SerializePartialAsString());
   sendChunk(request, packages, last);
 }

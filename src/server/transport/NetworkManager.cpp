@@ -56,7 +56,7 @@ void NetworkManager::retry(const std::shared_ptr<RunObject>& run, QzUrl::ErrorCo
 }
 
 void NetworkManager::SendChunkData(const RequestPtr& request, const std::vector<char>& chunk) {
-  if (!request || !request->upload || !request->upload->AddChunkData(chunk)) return;
+  if (!request || !request->m_upload || !request->m_upload->AddChunkData(chunk)) return;
   Schedule(*request, [this, request] {
     RunObject run(request);
     if (const auto code = run.HttpChunkRun(m_uploadLimit); code != QzUrl::OK)
@@ -65,13 +65,13 @@ void NetworkManager::SendChunkData(const RequestPtr& request, const std::vector<
 }
 
 void NetworkManager::SetLastChunkFlag(const RequestPtr& request) {
-  if (request && request->upload) request->upload->SetLastChunkFlag();
+  if (request && request->m_upload) request->m_upload->SetLastChunkFlag();
 }
 
 void NetworkManager::Cancel(const RequestPtr& request) {
   if (!request) return;
   request->m_bCancel = true;
-  if (request->upload) request->upload->Close();
+  if (request->m_upload) request->m_upload->Close();
 }
 
 bool NetworkManager::TestNetwork() { return probe(reachabilityProbeSetting) > 0; }

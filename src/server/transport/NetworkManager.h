@@ -38,7 +38,7 @@ class NetworkManager {
   void SendRequset(const Proxies::RequestPtr& request, bool isGet);
   // No server takes datagrams: nothing is sent, and nothing reported.
   void SendUDPRequest(const Proxies::RequestPtr&) {}
-  // For a request that has an `upload`. The first chunk starts it; it is never repeated.
+  // For a request that has an upload. The first chunk starts it; it is never repeated.
   void SendChunkData(const Proxies::RequestPtr& request, const std::vector<char>& chunk);
   void SetLastChunkFlag(const Proxies::RequestPtr& request);
 

@@ -20,8 +20,8 @@ void NetworkProxy::SetGpsList(GpsListPtr gpsList) {
 
 void NetworkProxy::AppendCommonRequest(CServerRequest& request) const {
   const std::lock_guard guard(m_lock);
-  request.sharedUserProfile = m_userProfile;
-  request.sharedGpsList = m_gpsList;
+  request.m_sharedUserProfile = m_userProfile;
+  request.m_sharedGpsList = m_gpsList;
 }
 
 RequestPtr NetworkProxy::CreateCServerRequest(const std::string& url, const ServerAction& action,

@@ -15,7 +15,7 @@ QzUrl::ErrorCode withPooledUrl(const Proxies::CServerRequest& request, Transfer 
   if (address.empty()) return QzUrl::UNSPECIFIED;  // says nothing about the network: not recorded
   auto url = QzUrlPool::GetInstance()->Get(address);
   // An upload ends by its body, whose last words may be those of the cancellation.
-  url->CancelOn(request.upload ? nullptr : &request.m_bCancel);
+  url->CancelOn(request.m_upload ? nullptr : &request.m_bCancel);
   const QzUrl::ErrorCode code = transfer(*url);
   url->CancelOn(nullptr);
   QzUrlPool::GetInstance()->Release(url);
@@ -35,8 +35,8 @@ void RunObject::BuildRequest() {
     if (!message) message = shared;
     if (message) Proxies::appendPackage(body_, name, message->SerializePartialAsString());
   };
-  appendCommon(Proxies::profilePackage, request_->m_ownUserProfile, request_->sharedUserProfile);
-  appendCommon(Proxies::gpsPackage, request_->m_ownGpsFix, request_->sharedGpsList);
+  appendCommon(Proxies::profilePackage, request_->m_ownUserProfile, request_->m_sharedUserProfile);
+  appendCommon(Proxies::gpsPackage, request_->m_ownGpsFix, request_->m_sharedGpsList);
 }
 
 std::string RunObject::BuildUDPRequest(const Proxies::CServerRequest& request) {
@@ -103,7 +103,7 @@ QzUrl::ErrorCode RunObject::RunGet() {
 
 QzUrl::ErrorCode RunObject::HttpChunkRun(std::chrono::milliseconds limit) {
   if (request_->m_bCancel) return QzUrl::OK;
-  WriteHttpChunk& body = *request_->upload;
+  WriteHttpChunk& body = *request_->m_upload;
   body.StartClock(limit);
   std::vector<char> reply;
   std::vector<std::string> headers;

@@ -122,7 +122,7 @@ class WholeSystem : public Test {
     Qz::StartContext context(members_);
     context.engine = std::make_shared<support::QuickEngine>();
     runStartSteps(context);
-    members_.speech.reset();  // the clips speak in its place
+    members_.m_speech.reset();  // the clips speak in its place
     clock.pass(1000);
   }
 
