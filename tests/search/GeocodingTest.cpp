@@ -328,7 +328,7 @@ TEST_F(Geocoding, AnyTextIsSafe) {
 
 TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
   const StartedEngine engine(R"(
-      A---B   C---D   E---F   G---H   I---J   K---L
+      A---B   C---D   E---F   G---H   I---J   K---L   M---N
 
       city "UNION" state=ND at=A
       city "UNION" state=NY at=B
@@ -336,12 +336,15 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
       city "KEY WEST" state=VIRGINIA at=D
       city "PORT ANGELES" state=WASHINGTON at=E
       city "PORT WASHINGTON" state=NY at=F
-      city "ST. LOUIS" state=MISSOURI at=G
+      city "ST. MARY'S" state=MISSOURI at=G
       city "WILKES-BARRE" state=PENNSYLVANIA at=H
       city "COEUR D'ALENE" state=IDAHO at=I
       city "BONN" state="NORDRHEIN-WESTFALEN" zip=53111 at=J
       city "FORT WASHINGTON" state=MARYLAND zip=9 at=K
-      road GH "MAIN STREET" left=1-9 city="ST. LOUIS")");
+      city "O'FALLON" state=ILLINOIS at=L
+      city "LEE'S SUMMIT" state=KANSAS at=M
+      city "BIEL/BIENNE" state=BERN at=N
+      road GH "MAIN STREET" left=1-9 city="ST. MARY'S")");
   ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
   ASSERT_EQ(service.Initialize(), 1);
   for (const auto& [first, second, wanted] :
@@ -351,10 +354,14 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
         {"", "Key West, Virginia", "|KEY WEST, VIRGINIA"},
         {"", "Port Washington", "|PORT WASHINGTON, NY"},
         {"", "Port, Washington", "|PORT ANGELES, WASHINGTON"},  // typed so far
-        {"5 main st", "St. Louis, Missouri", "5 MAIN STREET|ST. LOUIS, MISSOURI"},
-        {"5 main st", "st louis", "5 MAIN STREET|ST. LOUIS, MISSOURI"},
+        {"5 main st", "St. Mary's, Missouri", "5 MAIN STREET|ST. MARY'S, MISSOURI"},
+        {"5 main st", "st marys", "5 MAIN STREET|ST. MARY'S, MISSOURI"},
         {"", "Wilkes-Barre, PA", "|WILKES-BARRE, PENNSYLVANIA"},
         {"", "Coeur d'Alene", "|COEUR D'ALENE, IDAHO"},
+        {"", "coeur dalene", "|COEUR D'ALENE, IDAHO"},
+        {"", "ofallon", "|O'FALLON, ILLINOIS"},
+        {"", "lees summit", "|LEE'S SUMMIT, KANSAS"},
+        {"", "Biel/Bienne", "|BIEL/BIENNE, BERN"},
         {"", "Bonn, Nordrhein-Westfalen", "|BONN, NORDRHEIN-WESTFALEN"},
         // The zip code 9 makes this a map that seems to know codes by their beginnings.
         {"", "53111-0001", "|BONN, NORDRHEIN-WESTFALEN 53111"}}) {
@@ -405,7 +412,7 @@ TEST(GeocodingNearby, FindsTheNearestOfManyStreets) {
       std::vector<FullAddress> candidates;
       service.GetAddressCandidates({line, "", {city.centre->y / 10, city.centre->x / 10}},
                                    candidates);
-      ASSERT_FALSE(candidates.empty()) << line << ' ' << city.city;
+      ASSERT_EQ(candidates.size(), 2u) << line << ' ' << city.city;
       EXPECT_EQ(candidates[0].firstLine + '|' + candidates[0].combined.city,
                 std::string(wanted) + '|' + city.city);
     }

@@ -22,7 +22,7 @@ using Text::StringToUpper;
 constexpr const char* zipCentreType = "ZipCenter";
 constexpr uint32_t mostCities = 50;
 constexpr size_t mostZipCentres = 100;
-constexpr ptrdiff_t mostWords = 6;  // of the name of a state or a city
+constexpr size_t mostWords = 6;  // of the name of a state or a city
 
 constexpr std::pair<const char*, int32_t Settings::*> settingNames[] = {
     {"MaxCandidateCount", &Settings::maxCandidateCount},
@@ -72,21 +72,27 @@ std::string lettersOf(const std::string& name) {
   return letters;
 }
 
-// For a name without punctuation: the index has that of ST. LOUIS, WILKES-BARRE and HALLE (SAALE).
+// For a name without punctuation: the index has that of ST. JOHN'S, O'FALLON and HALLE (SAALE). So
+// look for the ways in which it may begin, and compare the letters.
 std::vector<CityCenterAddress> searchPunctuated(const Admin& names) {
-  const std::string &name = names.GetCity(), letters = lettersOf(name);
+  std::vector<std::string> words;
+  Db::CommonStringUtil::SplitBySpace(names.GetCity(), words);
+  if (words.empty()) return {};
+  const std::string letters = lettersOf(names.GetCity()), &first = words[0];
+  std::vector<std::string> beginnings = {first.substr(0, 1) + '\'' + first.substr(1, 3),
+                                         first.substr(0, first.size() - 1) + '\''};
+  if (words.size() > 1)
+    for (const char* const mark : {" ", ". ", ".", ".-", "-", "'", " '", " (", "/"})
+      for (const std::string& next : {words[1].substr(0, 3), words[1].substr(0, 1) + '\''})
+        beginnings.push_back(first + mark + next);
   std::vector<CityCenterAddress> cities;
-  if (std::ranges::count(name, ' ') >= mostWords) return cities;
-  for (size_t blank = name.find(' '); blank != name.npos; blank = name.find(' ', blank + 1))
-    for (const char* const mark : {". ", "-", "'", " (", "/"}) {
-      std::string beginning = name.substr(0, name.find(' ', blank + 1));
-      beginning.replace(blank, 1, mark);
-      searchCities({names.GetCountry(), names.GetState(), beginning, ""}, UINT32_MAX, cities);
-      std::erase_if(cities, [&](const CityCenterAddress& city) {
-        return !lettersOf(city.city).starts_with(letters);
-      });
-      if (!cities.empty()) return cities;
-    }
+  for (const std::string& beginning : beginnings) {
+    searchCities({names.GetCountry(), names.GetState(), beginning, ""}, UINT32_MAX, cities);
+    std::erase_if(cities, [&](const CityCenterAddress& city) {
+      return !lettersOf(city.city).starts_with(letters);
+    });
+    if (!cities.empty()) break;
+  }
   return cities;
 }
 
