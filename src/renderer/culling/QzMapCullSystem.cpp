@@ -21,6 +21,10 @@ const Qz::Foundation::Topic topic("CullObjectVisibityList");
 
 constexpr char dangerConeKey[] = "view.danger_cone";
 constexpr float longestFrameSeconds = 1;
+// In eye distances a second: half a metre at street level. A slower map stands.
+constexpr float leastPace = 0.002f;
+// Where the vehicle is not smoothed, the map stands from one fix to the next.
+constexpr float longestPauseSeconds = 2;
 
 bool holds(const std::optional<QzMapCullFrame::Tiles>& tiles, const QuadCoord& coord) {
   return tiles && tiles->contains(coord);
@@ -158,6 +162,7 @@ bool QzMapCullSystem::RemoveCullObject(const QzMapCullObjectPtr& object) {
 void QzMapCullSystem::Reset() {
   while (!shown_.empty()) Withdraw(*shown_.front());
   rejectedTexts_.clear();
+  left_.clear();
   newGroupIcons_.clear();
   groupIcons_.clear();
   immunities_ = {};
@@ -188,6 +193,7 @@ void QzMapCullSystem::Update(const QzMapCullFrame& frame) {
   projection_ =
       Camera().GetDeclination() >= float(*tiltedFrom_) ? eProjectionStyle_3D : eProjectionStyle_2D;
 
+  ForgetLeft(seconds);
   if (frame.sceneTiles) HarvestTiles(frame);
   UpdateObjects(frame, seconds);
   PruneGroupIcons();
@@ -195,6 +201,22 @@ void QzMapCullSystem::Update(const QzMapCullFrame& frame) {
   for (size_t done = 0; done < std::min(checks, shown_.size()); ++done) CheckFirstShown(frame);
   Admit(frame, admissions_.Steps(seconds));
   if (*dangerConeEnabled_) ApplyDangerCone();
+}
+
+// While the vehicle carries the map along, a name that came back would blink. A map that stands, or
+// that the user moves, shows all that fits.
+void QzMapCullSystem::ForgetLeft(float seconds) {
+  const QzMapCamera& camera = Camera();
+  const float zoom = std::exchange(zoom_, camera.GetZoom());
+  const Point3d origin = std::exchange(origin_, camera.GetOrigin().Raw());
+  const bool isMoving = magnitude(origin_ - origin) > leastPace * seconds * camera.GetEyeDistance();
+  pauseSeconds_ = isMoving ? 0 : pauseSeconds_ + seconds;
+  const bool isDriven = cameraManager_->GetInteractionMode() == eInteractionMode_FollowVehicle &&
+                        zoom == zoom_ && pauseSeconds_ <= longestPauseSeconds;
+  std::erase_if(left_, [&](const QzMapPresentationPtr& name) {
+    if (isDriven) name->Rebuild(camera);
+    return !isDriven || !InView(*name);
+  });
 }
 
 void QzMapCullSystem::HarvestTiles(const QzMapCullFrame& frame) {
@@ -261,8 +283,16 @@ void QzMapCullSystem::UpdateObjects(const QzMapCullFrame& frame, float seconds) 
       if (elevation) object.SetElevationDM5(*elevation);
       presentation.Rebuild(camera);
     }
-    presentation.UpdateTransition(camera, seconds);
+    // Out of view it is gone at once, or a map that turns back would show how it fades.
+    const bool isOut = presentation.IsCulled() && !InView(presentation);
+    presentation.UpdateTransition(camera, isOut ? object.GetTransitionDuration() : seconds);
   }
+}
+
+// A loser that is not checked itself stays among the shown ones until its next check.
+void QzMapCullSystem::GiveWay(const Entry& entry) {
+  entry.presentation->SetCulled(true);
+  if (isNameOfTile(entry.Object())) left_.push_back(entry.presentation);
 }
 
 // The first either leaves the list or goes to its end.
@@ -271,6 +301,10 @@ void QzMapCullSystem::CheckFirstShown(const QzMapCullFrame& frame) {
   Entry& entry = **first;
   Presentation& presentation = *entry.presentation;
   if (!StillVisible(entry, frame)) return Withdraw(entry);
+  if (isInTheWay(presentation, frame)) {
+    GiveWay(entry);
+    return Withdraw(entry);
+  }
   presentation.SetUsesAlphaEffect(false);
   for (auto at = std::next(first); at != shown_.end(); ++at) {
     Entry& other = **at;
@@ -282,10 +316,8 @@ void QzMapCullSystem::CheckFirstShown(const QzMapCullFrame& frame) {
     } else if (const auto* loser =
                    Presentation::CullTouching2D(presentation, *other.presentation)) {
       const bool isFirst = loser == &presentation;
-      (isFirst ? entry : other).isPassed =
-          projection_ == eProjectionStyle_3D && onVehicleLayer((isFirst ? other : entry).Object());
+      GiveWay(isFirst ? entry : other);
       if (isFirst) return Withdraw(entry);
-      other.presentation->SetCulled(true);
     }
   }
   shown_.splice(shown_.end(), shown_, first);
@@ -302,11 +334,8 @@ void QzMapCullSystem::Admit(const QzMapCullFrame& frame, size_t quota) {
       const bool isOffered = entry.source != Source::Tile || entry.offeredIn == frameNumber_;
       if (isOffered && inScene(entry.Object(), frame)) {
         --quota;
-        if (!entry.shownAt) {
-          const bool mayAppear = MayAppear(*entry.presentation, frame);
-          entry.isPassed &= mayAppear;
-          if (mayAppear && !entry.isPassed && WinsItsRoom(entry, frame)) Show(entry);
-        }
+        if (!entry.shownAt && MayAppear(*entry.presentation, frame) && WinsItsRoom(entry, frame))
+          Show(entry);
       } else if (entry.Object().IsTileSpecific()) {
         Unregister(at);
       }
@@ -343,6 +372,10 @@ bool QzMapCullSystem::OnScreen(const Presentation& presentation) const {
   if (*cullByNear_ ? Presentation::collideWithNear(presentation)
                    : Presentation::collideZPaint(presentation, -0.1f * Camera().GetNearClipPlane()))
     return false;
+  return InView(presentation);
+}
+
+bool QzMapCullSystem::InView(const Presentation& presentation) const {
   const auto half = float(*visibilityFraction_);
   const QzMapCullObject::Rect view(Point3f(-half, -half, 0), Point3f(half, half, 0));
   return presentation.Overlaps(Presentation::Tetragon(OrientedBoundingRect2<float>(view)));
@@ -352,7 +385,15 @@ bool QzMapCullSystem::StillVisible(const Entry& entry, const QzMapCullFrame& fra
   const QzMapCullObject& object = entry.Object();
   return !entry.presentation->IsCulled() && inScene(object, frame) && FitsProjection(object) &&
          (onVehicleLayer(object) || OnScreen(*entry.presentation)) &&
-         !turnedAway(*entry.presentation) && !isInTheWay(*entry.presentation, frame);
+         !turnedAway(*entry.presentation);
+}
+
+// Other tiles may have the same name in the same place.
+bool QzMapCullSystem::HasLeft(const Presentation& presentation) const {
+  return std::ranges::any_of(left_, [&](const QzMapPresentationPtr& name) {
+    return labelOf(*name->CullObjectModel()) == labelOf(*presentation.CullObjectModel()) &&
+           Presentation::collide2D(*name, presentation);
+  });
 }
 
 // Whether it could be shown if it were alone.
@@ -369,11 +410,12 @@ bool QzMapCullSystem::MayAppear(Presentation& presentation, const QzMapCullFrame
       magnitude(object.GetPositionDM5() - Camera().GetOrigin().Raw()) > object.GetCullDistance())
     return false;
   presentation.Rebuild(Camera());
-  return OnScreen(presentation) && !turnedAway(presentation) && !isInTheWay(presentation, frame);
+  return OnScreen(presentation) && !turnedAway(presentation) && !isInTheWay(presentation, frame) &&
+         !HasLeft(presentation);
 }
 
 // A shown object that loses stays until its next check. Icons of one family gather instead.
-bool QzMapCullSystem::WinsItsRoom(Entry& candidate, const QzMapCullFrame& frame) {
+bool QzMapCullSystem::WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame) {
   const QzMapCullObjectPtr& object = candidate.presentation->CullObjectModel();
   for (const Entry* shown : shown_) {
     if (immunities_.CanCoexist(candidate.group, shown->group)) continue;
@@ -397,7 +439,6 @@ bool QzMapCullSystem::WinsItsRoom(Entry& candidate, const QzMapCullFrame& frame)
       other->AddMember(object);
       return false;
     } else if (loser != &rival) {
-      candidate.isPassed = projection_ == eProjectionStyle_3D && onVehicleLayer(*other);
       return false;
     }
   }

@@ -91,8 +91,6 @@ class QzMapCullSystem {
     Source source;
     int group;
     std::optional<Shown::iterator> shownAt{};
-    // It gave way to the vehicle in a tilted view, and does not come back behind it.
-    bool isPassed = false;
     // For a tile's object: its tile, and the last frame in which that offered it.
     Qz::math::QuadCoord offeredBy{};
     uint64_t offeredIn = 0;
@@ -122,22 +120,27 @@ class QzMapCullSystem {
   void Withdraw(Entry& entry);
 
   // The steps of a frame.
+  void ForgetLeft(float seconds);
   void HarvestTiles(const QzMapCullFrame& frame);
   void Harvest(const QzMapCullObjects& objects, const Qz::math::QuadCoord& tile,
                const QzMapCullFrame& frame);
   bool DropOldFlatLabels(IQzMapCullTile& tile);
   void UpdateObjects(const QzMapCullFrame& frame, float seconds);
   void PruneGroupIcons();
+  void GiveWay(const Entry& entry);
   void CheckFirstShown(const QzMapCullFrame& frame);
   void Admit(const QzMapCullFrame& frame, size_t quota);
   void StartOverAtEnd(const QzMapCullFrame& frame);
   void ApplyDangerCone();
 
   bool FitsProjection(const QzMapCullObject& object) const;
+  bool InView(const QzMapCullObjectPresentation& presentation) const;
+  // In view, and not too near to the eye.
   bool OnScreen(const QzMapCullObjectPresentation& presentation) const;
+  bool HasLeft(const QzMapCullObjectPresentation& presentation) const;
   bool MayAppear(QzMapCullObjectPresentation& presentation, const QzMapCullFrame& frame) const;
   bool StillVisible(const Entry& entry, const QzMapCullFrame& frame) const;
-  bool WinsItsRoom(Entry& candidate, const QzMapCullFrame& frame);
+  bool WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame);
   void CreateGroupIcon(const QzMapCullObjectPtr& first, const QzMapCullObjectPtr& second);
   // Those of a group icon that are still on the map.
   QzMapCullObjects MembersOf(const QzMapCullObject& group) const;
@@ -163,6 +166,11 @@ class QzMapCullSystem {
   int scenePasses_ = -1;
   int trafficPasses_ = -1;
   std::map<std::pair<uint32_t, eQzMapLayer>, uint32_t> shownLabels_;  // by checksum and layer
+  // Names that gave way while the vehicle carried the map along, until their places leave the view.
+  std::vector<QzMapPresentationPtr> left_;
+  float zoom_ = 0;  // the last frame's, and the point then looked at
+  Qz::math::Point3d origin_;
+  float pauseSeconds_ = 0;  // since that point last moved
   std::set<QzMapCRC> rejectedTexts_;
   std::vector<QzMapGroupIcon> newGroupIcons_;
   std::vector<GroupIconBatch> groupIcons_;

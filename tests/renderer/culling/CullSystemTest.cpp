@@ -307,21 +307,58 @@ TEST_F(CullSystemTest, ALabelFadesInAndDownToItsAlphaOverTheVehicle) {
   Frames();
   EXPECT_EQ(shown->Transparency(), 1);
   EXPECT_TRUE(Shown(marker));
+
+  label->SetPositionDM5(DM5Position(GroundAt(2000, 300)));
+  Frames(3);
+  EXPECT_FALSE(Shown(label)) << "out of view it is gone at once";
 }
 
-TEST_F(CullSystemTest, ANameThatTheVehicleHasPassedComesBackOnlyOnAFlatMap) {
+TEST_F(CullSystemTest, ANameThatGaveWayComesBackOnlyToAMapThatStandsOrThatTheUserMoves) {
   const auto marker = std::make_shared<QzMapVehicleCullObject>(vehicle, 0, "vehicle");
   marker->AddRect({Point3f(-5, -5, 0), Point3f(5, 5, 0)});
   marker->SetAnnotationLayer(eAnnotationLayer_Vehicle);
   marker->SetAlwaysShow(true);
   Annotate(marker);
-  for (int i = 0; i < 2; ++i) Named(Icon(400, 300), U"Main");  // a street may have it twice
-  for (const bool isTilted : {false, true}) {
-    conf->SetParam("text.switch_2d_3d_declination", isTilted ? -90.0 : 90.0);
-    for (const auto& [x, isNamed] : {std::pair(600, true), {400, false}, {200, !isTilted}}) {
-      vehicle->position = DM5Position(GroundAt(x, 300));
-      Frames();
-      EXPECT_EQ(Picture() != "..", isNamed) << isTilted << ' ' << x;
+  const auto move = [&](int pixelsAFrame, int frames = 20) {
+    while (frames-- > 0) {
+      vehicle->position = DM5Position(GroundAt(400 + pixelsAFrame, 300));
+      cameras->SetPosition(vehicle->position);
+      cameras->Update(frame.seconds, vehicle);
+      Frames(1);
+    }
+  };
+  const QzMapCullObject::Rect everywhere(Point3f(-1, -1, 0), Point3f(1, 1, 0));
+  const struct {
+    eInteractionMode mode;
+    float zoomBy;
+    int pixelsAFrame, frames;
+    bool comesBack;
+  } cases[] = {{eInteractionMode_FollowVehicle, 0, 4, 20, false},
+               {eInteractionMode_FollowVehicle, 0, 0, 20, false},  // until the next fix
+               {eInteractionMode_FollowVehicle, 0, 0, 60, true},
+               {eInteractionMode_FollowVehicle, -0.5f, 4, 20, true},
+               {eInteractionMode_PanAndZoom, 0, 4, 20, true}};
+  for (const bool isForArrow : {false, true}) {
+    for (const auto& each : cases) {
+      SCOPED_TRACE(testing::Message() << isForArrow << ' ' << &each - cases);
+      cameras->SetInteractionMode(eInteractionMode_FollowVehicle);
+      Settle();
+      tile.icons.clear();
+      for (int i = 0; i < 2; ++i)  // as two tiles may have it
+        Named(Icon(isForArrow ? 700 : 460, 300), U"Main");
+      move(1, 3);
+      EXPECT_NE(Picture(), "..");
+      if (isForArrow) frame.keptClear.emplace_back(OrientedBoundingRect2<float>(everywhere));
+      move(4);
+      frame.keptClear.clear();
+      move(4, 10);
+      EXPECT_EQ(Picture(), "..");
+
+      cameras->SetInteractionMode(each.mode);
+      cameras->ZoomBy(each.zoomBy);
+      Settle();
+      move(each.pixelsAFrame, each.frames);
+      EXPECT_EQ(Picture() != "..", each.comesBack);
     }
   }
 }
