@@ -109,7 +109,7 @@ TEST(Builder, StrongNamesAndServiceAreas) {
 }
 
 TEST(Builder, EmptyEndsJoinTheirNeighbours) {
-  NavRoute route = routeOf("0 0m / 90 ring 21m / 0 =ELM / 90 0m =OAK", {20, 0, 2, 19});
+  NavRoute route = routeOf("0 0m / 90 ring 21m / 0 =ELM / 90 1m =OAK", {20, 0, 2, 19});
   route.segments[2].segmentFlags.tightTurn = true;
   MergeExtraSegment(route);
   AddExtraTurnType(route);

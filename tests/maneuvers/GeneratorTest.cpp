@@ -56,6 +56,7 @@ TEST(Generator, TurnsInEachMarket) {
     {"0 @sa | 0 (340 ramp)", "2:19"},
     {"0 | 0 =ELM (45 before)", "1:26 1:19"},
     {"0 | 10 =ELM (340 before) (90 type6)", "1:27 1:19"},
+    {"0 | 343 =ELM (34) (287 type6)", "1:26 1:19"},
     {"0 ow fc2 | 0 ow fc2 (340 type6)", "2:19"},
     {"0 | 345~330 (6 reach42)", "1:26 1:19"},  // both ways bend
     {"0 | 322 (83)", "1:7 1:19"},
@@ -157,6 +158,7 @@ TEST(Generator, SideOfTheDestination) {
     {"0 @alt", {90, 20, "12"}, TURN_DESTINATION_RIGHT},
     {"0", {90, -20}, TURN_DESTINATION_LEFT},
     {"0", {90, -4}, TURN_DESTINATION},
+    {"0 | 90 1m", {120, 20}, TURN_DESTINATION_RIGHT},  // at the corner
     {"0", {.latitude = 90, .longitude = -20, .addressKind = 2}, TURN_DESTINATION},
     {"0 @cn", {90, -8}, TURN_DESTINATION},
     {"0 @cn", {90, -10}, TURN_DESTINATION_LEFT},

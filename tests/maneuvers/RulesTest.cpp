@@ -71,6 +71,7 @@ TEST(Rules, Continue) {
     {TEMPLATE_CONTINUE_9, "0 > 40 (60) ({260/270}) (180) {=MAIN/=ELM}", goesOn},
     {TEMPLATE_CONTINUE_10, "0 > 0 ({45/46} ramp) ({300/301})", goesOn},
     {TEMPLATE_CONTINUE_11, "0 > 0 {/ow} ({300/299} {p0/p1})", goesOn},
+    {TEMPLATE_CONTINUE_11, "0 > 0 {=MAIN/=ELM} (340) {/(20)}", goesOn},
     {TEMPLATE_CONTINUE_12, "{0/1}~45 > 45~90 ({90/89}) {=MAIN/=ELM}", goesOn},
     {TEMPLATE_CONTINUE_14, "{15/16}~0 > 0 ({25/26}) (340)", breaks},
     {TEMPLATE_CONTINUE_15, "0 > {11/15} ({27/26}) {=MAIN/=ELM}", goesOn},
@@ -120,6 +121,7 @@ TEST(Rules, TurnLeft) {
 TEST(Rules, UTurn) {
   check({
     {TEMPLATE_U_TURN_0, "90 | 0 > {180/170}", 1},
+    {TEMPLATE_U_TURN_0, "90 | 0~90 > {270~180/180~270}", 1},
     {TEMPLATE_U_TURN_0, "0 40m > 180 {=MAIN/=ELM}", 1},
     {TEMPLATE_U_TURN_1, "0 > {270/90} inner 15m | 180 {=MAIN/=ELM} (90)", 2},
     {TEMPLATE_U_TURN_1, "0 lht > {90/270} inner 15m | 180", 2},
@@ -137,6 +139,7 @@ TEST(Rules, Fork) {
     {TEMPLATE_LEFT_FORK_0, "0 fc4 > {25/26} fc4 (340)", goesOn},
     {TEMPLATE_RIGHT_FORK_0, "0 > 0 ({15/26})", breaks},
     {TEMPLATE_RIGHT_FORK_0, "0 > 0 ({25/26})", goesOn},
+    {TEMPLATE_RIGHT_FORK_0, "0 > 0 =ELM ({25/26})", breaks},
     {TEMPLATE_FORK_1, "0 > {45/46} (30) ({315/314})", breaks, TURN_KEEP_MIDDLE},
     {TEMPLATE_FORK_2, "0~45 > 45~90 {bf/street} ({285/284})", breaks, TURN_KEEP_RIGHT},
     {TEMPLATE_FORK_3, "0 > 10 ({40/41} {before/after})", breaks, TURN_KEEP_LEFT},

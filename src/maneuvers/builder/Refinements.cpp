@@ -160,8 +160,9 @@ class Ranking {
 void MergeExtraSegment(NavRoute& route) {
   Segments& segments = route.segments;
   if (segments.size() >= 2 && segments.front().length == 0) absorbIntoNext(segments, 0);
-  // A destination at a corner lies on the road that leads there, not on the one behind it.
-  if (segments.size() >= 2 && segments.back().length == 0) {
+  // A destination at a corner, or as near to it as a place is rounded, lies on the road that leads
+  // there, not on the one behind it.
+  if (segments.size() >= 2 && segments.back().length <= 1) {
     absorbIntoNext(segments, segments.size() - 2, true);
     segments.back().segmentFlags.tightTurn = false;
   }

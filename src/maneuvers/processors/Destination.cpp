@@ -30,7 +30,9 @@ TurnType arrival(const LocalDataLogic& logic) {
   } else if (logic.market.traits.sideByNumber) {
     return TURN_DESTINATION;
   }
-  return sideByPosition(edge, *logic.address);
+  // At a corner it is seen from the road that leads there.
+  const bool atCorner = logic.edges.size() > 1 && edge.length <= 1;
+  return sideByPosition(atCorner ? logic.edges.end()[-2] : edge, *logic.address);
 }
 
 }  // namespace

@@ -96,9 +96,10 @@ TurnType turnByFans(const Edge& from, const Edge& to) {
     return fold(rel) <= limit ? TURN_CONTINUE : defaultTurn(rel);
   };
   if (to.fans.empty()) return straightUpTo(110);
-  const Fan* p = nearestUsable(to);
+  const Fan* choice = onlyChoice(to);
+  const Fan* p = choice ? choice : nearestUsable(to);
   if (!p) return straightUpTo(45);
-  const Fan* q = nearestUsable(to, p);
+  const Fan* q = choice ? nullptr : nearestUsable(to, p);
   const bool between = q && oppositeSides(*p, *q);
   if (from.bifurcationToNext && to.bifurcationFromPrevious) {
     return to.fans.size() == 2 && between && spread(*q) <= 29 ? TURN_KEEP_MIDDLE : keep(*p);

@@ -204,6 +204,8 @@ int TEMPLATE_CONTINUE_10(const Junction& j) {
 // A two-way road passes a lesser one that forks off to the left.
 int TEMPLATE_CONTINUE_11(const Junction& j) {
   const Fan* f = j.U1;
+  // Only the street's name lets a driver pass a way that could be his, and no name two of them.
+  if (j.competing() > (j.similar() ? 1 : 0)) return 0;
   return f && f->angle >= 300 && !j.E.oneWay && !j.N.oneWay && !j.bfCont && j.dev(*f) > j.turn &&
          f->priority <= j.N.functionClass && (j.dev(*f) > 9 || f->priority != j.N.functionClass) &&
          (j.turn <= 16 || (j.similar() && shapeTurn(j.E, j.N) <= 25)) &&

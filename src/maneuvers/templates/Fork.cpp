@@ -53,7 +53,7 @@ int TEMPLATE_RIGHT_FORK_0(const Junction& j) {
   const Fan& f = *j.allowed;
   const int lead = j.N.functionClass - f.priority;
   const bool asStraight = j.dev(f) <= 15 && (lead == 0 || (j.dev(f) <= j.turn && lead <= 2));
-  if (lead < 0 || asStraight || j.E.isRamp() || j.N.isRamp()) return breaks;
+  if (lead < 0 || asStraight || !j.similar() || j.E.isRamp() || j.N.isRamp()) return breaks;
   const bool lesser = !(f.nameMatch & Fan::AsBefore) || lead > 3 || f.roadType == road::sideRoad ||
                       (f.roadType > road::sideRoad && j.N.roadType <= road::sideRoad) ||
                       (f.subRoadType == sub::turnLink && j.N.subRoadType != sub::turnLink);
