@@ -119,7 +119,6 @@ void QzTrajectory::FollowPrevious(QzStep& step, const QzStep* previous) {
 
   const TxVehicleLocation& before = previous->m_Location;
   const TxNavThreshold& threshold = m_User.GetNavThreshold();
-  step.m_dReferenceDistance = previous->m_dReferenceDistance;
   step.m_nDevCount = previous->m_nDevCount;
   int seconds = SecondsBetween(before, fix);
   if (seconds < 0) seconds = 1;
@@ -127,6 +126,7 @@ void QzTrajectory::FollowPrevious(QzStep& step, const QzStep* previous) {
   if (!isAfterGap) {  // else the vehicle may have parked since
     SmoothMotion(step, *previous);
     step.m_nFixesBeside = previous->m_nFixesBeside;
+    step.m_dReferenceDistance = previous->m_dReferenceDistance;
   }
   const double reach = (fix.m_nSpeed + before.m_nSpeed) * seconds / 10 + threshold.m_nPosThresh;
   step.m_nWalkDistance = QzMath::CalWalkDist(

@@ -51,6 +51,12 @@ TxEdge* FindEdgeNear(const TxTile& tile, const TxLocation& location, int radius)
   return nullptr;
 }
 
+// Counts a cycle without a match on the route. A fix that was carried forward leaves the road at
+// the next bend, and so only confirms one that came before it.
+void CountDeviation(QzStep& step) {
+  if (step.m_Location.m_nIncMilliSec == 0 || step.m_nDevCount > 0) ++step.m_nDevCount;
+}
+
 }  // namespace
 
 void QzTrajectory::FindBifurcation() {
@@ -99,7 +105,7 @@ void QzTrajectory::HandleRouteTopoIndi(QzStep& step, TxIndicator& out) {
     status |= NAV_STATUS_ROAD | NAV_STATUS_ROUTE | NAV_STATUS_ALIGNED;
     IndicateOnRoute(*best, step.m_Location, out);
   } else {
-    ++step.m_nDevCount;
+    CountDeviation(step);
     if (HoldsRoute(step))
       status |= m_nLastStatus;
     else
@@ -205,7 +211,7 @@ bool QzTrajectory::HoldsRouteBeside(QzStep& step, TxIndicator& out) const {
     step.m_nDevCount = 0;
     return false;
   }
-  ++step.m_nDevCount;
+  CountDeviation(step);
   const auto isOnRoute = [](const QzStepCandidate* other) { return other->IsOnRoute(); };
   if (!HoldsRoute(step) || std::ranges::none_of(step.m_RouteSorted, isOnRoute)) return false;
   out.m_NavStatus |= m_nLastStatus;

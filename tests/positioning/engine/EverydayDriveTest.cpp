@@ -63,6 +63,16 @@ TEST_F(EverydayDrive, NeverJumpsBackWhereItsHistoryBreaksOff) {
   }
 }
 
+TEST_F(EverydayDrive, AnOutageBeforeABendDoesntLeadOffTheRoute) {
+  const std::vector<Place> way = {{0, 0}, {600, 0}, {0, -600}};
+  follow(way);
+  for (Drive drive(way, 25); !drive.isOver(); drive.goOn()) {
+    const bool hasFix = drive.driven() <= 600 || drive.driven() > 800;
+    hasFix ? cycle(drive.fix()) : engine.OneProc();
+    ASSERT_TRUE(isOnRoute()) << drive.driven();
+  }
+}
+
 TEST_F(EverydayDrive, AFixWithoutAccuracyFindsItsRoadAndCanLeaveTheRoute) {
   follow({{0, 0}, {1000, 0}, {1000, -500}});
   for (Drive drive({{600, 0}, {2000, 0}}, 17); !drive.isOver(); drive.goOn()) {
@@ -204,6 +214,10 @@ TEST_F(EverydayDrive, ARoadBesideTheRouteIsToldFromIt) {
       TxNavEngine fresh({});
       follow(route);
       fresh.SetUser(&passenger, NE_MODE_ROUTES | NE_MODE_TILES);
+      for (int second = 0; second < 5; ++second) {  // the fixes of the trip before were far off
+        const TxVehicleLocation fix = fixAt({second * speed, north - 25}, 90, speed, second);
+        fresh.NavProc({&fix, 1});
+      }
       for (Drive drive(*way, speed, 5); !drive.isOver(); drive.goOn()) {
         const TxVehicleLocation fix = drive.fix();
         fresh.NavProc({&fix, 1});
