@@ -78,6 +78,10 @@ void QzMapCullObject::AddMember(const QzMapCullObjectPtr& member) {
                       << ": " << member.get();
 }
 
+void QzMapCullObject::RemoveMember(const QzMapCullObjectPtr& member) {
+  std::erase_if(members_, [&](const auto& known) { return known.lock() == member; });
+}
+
 QzMapCullObjects QzMapCullObject::Members() const {
   QzMapCullObjects living;
   for (const auto& member : members_)

@@ -153,6 +153,7 @@ class QzMapCullObject {
 
   // A group icon holds its members weakly, each once.
   void AddMember(const QzMapCullObjectPtr& member);
+  void RemoveMember(const QzMapCullObjectPtr& member);
   // Those that still live.
   QzMapCullObjects Members() const;
   // Takes all members from another group icon.

@@ -61,6 +61,11 @@ bool inScene(const QzMapCullObject& object, const QzMapCullFrame& frame) {
   return holds(frame.sceneTiles, *tile) || (isNameOfTile(object) && holds(frame.textTiles, *tile));
 }
 
+bool gathers(const QzMapCullObject& object, const QzMapCullObject& other) {
+  return QzMapCullObject::SameSuperGroup(object, other) ||
+         QzMapCullObject::SameIsGroupOf(object, other) || object.IsGroupOf(other);
+}
+
 bool onVehicleLayer(const QzMapCullObject& object) {
   return object.GetAnnotationLayer() == eAnnotationLayer_Vehicle;
 }
@@ -404,7 +409,8 @@ bool QzMapCullSystem::MayAppear(Presentation& presentation, const QzMapCullFrame
     if (!object.AlwaysShow() && rejectedTexts_.contains(object.GetCheckSum())) return false;
     const auto counted = shownLabels_.find(labelOf(object));
     const uint32_t alike = counted != shownLabels_.end() ? counted->second : 0;
-    if (alike >= QzMapTruncate<uint32_t>(*roadLabelCount_)) return false;
+    // Group icons all have their family's text.
+    if (!object.IsGroupOf() && alike >= QzMapTruncate<uint32_t>(*roadLabelCount_)) return false;
   }
   if (object.GetCullDistance() > 0 &&
       magnitude(object.GetPositionDM5() - Camera().GetOrigin().Raw()) > object.GetCullDistance())
@@ -417,6 +423,8 @@ bool QzMapCullSystem::MayAppear(Presentation& presentation, const QzMapCullFrame
 // A shown object that loses stays until its next check. Icons of one family gather instead.
 bool QzMapCullSystem::WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame) {
   const QzMapCullObjectPtr& object = candidate.presentation->CullObjectModel();
+  if (StaysInItsGroup(*candidate.presentation)) return false;
+  std::vector<Presentation*> kin;  // gathered only if no other keeps the candidate away
   for (const Entry* shown : shown_) {
     if (immunities_.CanCoexist(candidate.group, shown->group)) continue;
     Presentation& rival = *shown->presentation;
@@ -424,28 +432,34 @@ bool QzMapCullSystem::WinsItsRoom(const Entry& candidate, const QzMapCullFrame& 
     if (!loser || !inScene(shown->Object(), frame)) continue;
 
     const QzMapCullObjectPtr& other = rival.CullObjectModel();
-    if (QzMapCullObject::SameSuperGroup(*object, *other)) {
-      if (!rival.IsCulled()) CreateGroupIcon(object, other);
-      rival.SetCulled(true);
-      return false;
-    }
-    if (QzMapCullObject::SameIsGroupOf(*object, *other)) {
-      object->Consolidate(*other);
-      rival.SetCulled(true);
-    } else if (object->IsGroupOf(*other)) {
-      object->AddMember(other);
-      rival.SetCulled(true);
-    } else if (other->IsGroupOf(*object)) {
+    if (other->IsGroupOf(*object)) {
       other->AddMember(object);
       return false;
+    }
+    if (gathers(*object, *other)) {
+      kin.push_back(&rival);
     } else if (loser != &rival) {
       return false;
     }
   }
-  return true;
+  return std::ranges::all_of(kin, [&](Presentation* rival) { return Gather(object, *rival); });
 }
 
 // Group icons
+
+// Gathers two that touch, and answers whether the first may still appear.
+bool QzMapCullSystem::Gather(const QzMapCullObjectPtr& object, Presentation& rival) {
+  const QzMapCullObjectPtr& other = rival.CullObjectModel();
+  if (QzMapCullObject::SameSuperGroup(*object, *other)) {
+    if (!rival.IsCulled()) CreateGroupIcon(object, other);
+  } else if (QzMapCullObject::SameIsGroupOf(*object, *other)) {
+    object->Consolidate(*other);
+  } else if (!FindGroupOf(other)) {
+    object->AddMember(other);
+  }
+  rival.SetCulled(true);
+  return object->IsGroupOf() != nullptr;
+}
 
 void QzMapCullSystem::CreateGroupIcon(const QzMapCullObjectPtr& first,
                                       const QzMapCullObjectPtr& second) {
@@ -464,7 +478,13 @@ void QzMapCullSystem::CreateGroupIcon(const QzMapCullObjectPtr& first,
 
 void QzMapCullSystem::AddGroupIconRenderData(GroupIconRenderData data,
                                              std::vector<QzMapPresentationPtr> icons) {
-  for (const QzMapPresentationPtr& icon : icons) Register(icon, Source::GroupIcon);
+  for (const QzMapPresentationPtr& icon : icons) {
+    // While it was built, others may have gathered its members.
+    QzMapCullObject& group = *icon->CullObjectModel();
+    for (const QzMapCullObjectPtr& member : group.Members())
+      if (FindGroupOf(member)) group.RemoveMember(member);
+    Register(icon, Source::GroupIcon);
+  }
   groupIcons_.push_back({std::move(data), std::move(icons)});
 }
 
@@ -479,6 +499,32 @@ QzMapCullObjects QzMapCullSystem::MembersOf(const QzMapCullObject& group) const 
   QzMapCullObjects members = group.Members();
   std::erase_if(members, [this](const auto& member) { return !byObject_.contains(member.get()); });
   return members;
+}
+
+QzMapPresentationPtr QzMapCullSystem::FindGroupOf(const QzMapCullObjectPtr& icon) const {
+  if (!icon->GetSuperGroupParams()) return nullptr;
+  for (const GroupIconBatch& batch : groupIcons_)
+    for (const QzMapPresentationPtr& group : batch.icons)
+      if (std::ranges::count(group->CullObjectModel()->Members(), icon)) return group;
+  return nullptr;
+}
+
+// An icon leaves its group once it has room beside the others, and when the group is out of view.
+bool QzMapCullSystem::StaysInItsGroup(const Presentation& icon) {
+  const QzMapCullObjectPtr& object = icon.CullObjectModel();
+  const QzMapPresentationPtr group = FindGroupOf(object);
+  if (!group) return false;
+  const auto touches = [&](const QzMapCullObjectPtr& member) {
+    if (member == object) return false;
+    Presentation& other = *byObject_.at(member.get())->presentation;
+    other.Rebuild(Camera());
+    return Presentation::collide2D(icon, other);
+  };
+  group->Rebuild(Camera());
+  if (OnScreen(*group) && std::ranges::any_of(MembersOf(*group->CullObjectModel()), touches))
+    return true;
+  group->CullObjectModel()->RemoveMember(object);
+  return false;
 }
 
 void QzMapCullSystem::PruneGroupIcons() {

@@ -142,8 +142,12 @@ class QzMapCullSystem {
   bool StillVisible(const Entry& entry, const QzMapCullFrame& frame) const;
   bool WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame);
   void CreateGroupIcon(const QzMapCullObjectPtr& first, const QzMapCullObjectPtr& second);
+  bool Gather(const QzMapCullObjectPtr& object, QzMapCullObjectPresentation& rival);
   // Those of a group icon that are still on the map.
   QzMapCullObjects MembersOf(const QzMapCullObject& group) const;
+  // Null for an icon that stands for itself.
+  QzMapPresentationPtr FindGroupOf(const QzMapCullObjectPtr& icon) const;
+  bool StaysInItsGroup(const QzMapCullObjectPresentation& icon);
 
   const std::shared_ptr<QzMapConf> conf_;
   const std::shared_ptr<const QzMapCameraManager> cameraManager_;

@@ -446,6 +446,16 @@ TEST_F(CullSystemTest, IconsOfAFamilyGatherUnderOneThatLastsAsLongAsThey) {
   EXPECT_TRUE(cull.GetGroupIconRenderData().empty());
   for (int i = 0; i < 20; ++i) buildAndRun();
   EXPECT_EQ(Picture(), "#") << "a lone one stands for itself";
+
+  // Their next group icon would touch the other two, and has to give way to the last.
+  Icon(400, 300)->SetSuperGroupParams(family);
+  Icon(442, 280)->SetSuperGroupParams(family);
+  Icon(442, 321, 30);
+  for (int i = 0; i < 20; ++i) buildAndRun();
+  for (int i = 0; i < 50; ++i) {
+    buildAndRun();
+    ASSERT_EQ(Picture().substr(2), "##");
+  }
 }
 
 TEST_F(CullSystemTest, ALabelNearTheEndOfItsRangeKeepsItsLastAnswer) {

@@ -154,6 +154,24 @@ TEST_F(DrawnMarks, IncidentsWithoutRoomBecomeOneGroup) {
   EXPECT_TRUE(Extent(picture, blue).surrounds(Extent(picture, red)));
 }
 
+TEST_F(DrawnMarks, AnIncidentStandsAloneOrInOneGroupAtEachZoom) {
+  for (int i = 0; i < 6; ++i)
+    map.data->incidents.push_back({"traffic_annotation.default", {30.0 * i - 75, 0}, "", 10 + i});
+  for (const float zoom : {1, 2, 3, 1}) {
+    map.lookAt({}, zoom);
+    map.settle();
+    std::multiset<int64_t> ids;
+    for (const auto& hit : map.engine->GetNearest(map.view, 128, 128, 200)) {
+      const auto* group = dynamic_cast<const QzMapPickableGroupIcon*>(hit.pickable.get());
+      if (group)
+        for (const auto& member : group->GetMembers()) ids.insert(member->Id());
+      else if (hit.pickable->Id() >= 10)
+        ids.insert(hit.pickable->Id());
+    }
+    EXPECT_THAT(ids, testing::ElementsAre(10, 11, 12, 13, 14, 15)) << zoom;
+  }
+}
+
 struct DrawnBoxes : DrawnMarks {
   DrawnBoxes()
       : DrawnMarks(R"({"debug": {"bounding_box": {
