@@ -478,14 +478,15 @@ void QzMapCullSystem::CreateGroupIcon(const QzMapCullObjectPtr& first,
 
 void QzMapCullSystem::AddGroupIconRenderData(GroupIconRenderData data,
                                              std::vector<QzMapPresentationPtr> icons) {
-  for (const QzMapPresentationPtr& icon : icons) {
+  groupIcons_.push_back({std::move(data), {}});
+  for (QzMapPresentationPtr& icon : icons) {
     // While it was built, others may have gathered its members.
     QzMapCullObject& group = *icon->CullObjectModel();
     for (const QzMapCullObjectPtr& member : group.Members())
       if (FindGroupOf(member)) group.RemoveMember(member);
     Register(icon, Source::GroupIcon);
+    groupIcons_.back().icons.push_back(std::move(icon));
   }
-  groupIcons_.push_back({std::move(data), std::move(icons)});
 }
 
 std::vector<QzMapCullSystem::GroupIconRenderData> QzMapCullSystem::GetGroupIconRenderData() const {

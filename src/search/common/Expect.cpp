@@ -5,8 +5,7 @@
 namespace micro {
 
 bool reportUnexpected(const char* condition, const char* file, int line) {
-  const std::string where = std::string(file) + ':' + std::to_string(line);
-  Qz::Common::TaggedLog{"Search"}.error(where, ": assertion failed: ", condition);
+  Qz::Common::TaggedLog{"Search"}.error(file, ':', line, ": assertion failed: ", condition);
   return false;
 }
 

@@ -456,6 +456,21 @@ TEST_F(CullSystemTest, IconsOfAFamilyGatherUnderOneThatLastsAsLongAsThey) {
     buildAndRun();
     ASSERT_EQ(Picture().substr(2), "##");
   }
+
+  // Two of one batch have both gathered the icon in the middle.
+  tile.icons.clear();
+  for (int i = 0; i < 3; ++i) Icon(100 + 30 * i, 100)->SetSuperGroupParams(family);
+  Frames();
+  std::vector<QzMapPresentationPtr> batch;
+  for (int i = 0; i < 2; ++i) {
+    const auto group = Square(115 + 30 * i, 100, 21);
+    group->SetIsGroupOf(family);
+    for (int k = i; k < i + 2; ++k) group->AddMember(tile.icons[k]);
+    batch.push_back(std::make_shared<QzMapCullObjectPresentation>(group));
+  }
+  cull.AddGroupIconRenderData(nullptr, batch);
+  EXPECT_EQ(batch[0]->CullObjectModel()->Members().size(), 2u);
+  EXPECT_EQ(batch[1]->CullObjectModel()->Members().size(), 1u);
 }
 
 TEST_F(CullSystemTest, ALabelNearTheEndOfItsRangeKeepsItsLastAnswer) {
