@@ -31,7 +31,7 @@ class MovingView {
     cameras_->Update(0.02f, nullptr);
     factory_.Build();
     graveyard_->Prune();
-    viewing_.Map(fill);
+    viewing_.VisitTiles(fill);
   }
   void choose() {
     viewing_.InitForFrame(cameras_, styles_, loaded_, criteria_, 0, behavior_, ++frame_);

@@ -1,5 +1,5 @@
+#include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "maneuvers/templates/Templates.h"
 
@@ -84,7 +84,7 @@ int TEMPLATE_U_TURN_0(const Junction& j) {
   const auto &in = j.E.points, &out = j.N.points;
   if (j.last.isHighwayOrRamp() && (j.E.length < 50 || j.E.isHighwayOrRamp())) return 0;
   if (in.size() < 2 || out.size() < 2 || in.back() != out.front()) return 0;
-  if (j.last.edgeCount > 1) return std::ranges::equal(in, std::views::reverse(out));
+  if (j.last.edgeCount > 1) return std::equal(in.begin(), in.end(), out.rbegin(), out.rend());
   // The first edge of a route is cut off at the origin.
   return in.end()[-2] == out[1] ||
          (in.size() == 2 && j.turn > 160 && j.E.roadType == j.N.roadType &&
