@@ -203,10 +203,9 @@ bool GuidanceVoice::Play(const Prompt& prompt, bool userRequested) {
 // ---- Alerts
 
 void GuidanceVoice::AnnounceReroute() {
-  const auto audio = Speaker();
-  if (!audio) return;
-  audio->CancelAllAudioRequests();
-  audio->PlayNavigationAudio(rerouteClip, Guidance::PLAY_PRIORITY_HIGH);
+  // Open requests stay: the vehicle may return to its route before a new one comes.
+  if (const auto audio = Speaker())
+    audio->PlayNavigationAudio(rerouteClip, Guidance::PLAY_PRIORITY_HIGH);
 }
 
 void GuidanceVoice::PlayCameraAhead() {

@@ -40,7 +40,7 @@ void AudioComposer::SetDistanceUnit(std::int32_t unit) {
 }
 
 Clips AudioComposer::CreatePrompt(const NavAudioComposeParam& param, bool roundDistance) const {
-  if (const auto prompt = serverPrompt(param)) {
+  if (const auto prompt = IfAvailable(serverPrompt(param))) {
     log("CreatePrompt() return pure server driven audios.");
     return CheckDistanceNode(AtDistance(param.distance, roundDistance), prompt);
   }
@@ -106,7 +106,7 @@ std::shared_ptr<AudioDataNode> AudioComposer::IfAvailable(
 Clips AudioComposer::CreateAdiPrompt(const std::shared_ptr<AudioDataNode>& dataAudio,
                                      std::int32_t directionId) const {
   RuleParameter rp;
-  rp.dataAudio = dataAudio;
+  rp.dataAudio = IfAvailable(dataAudio);
   rp.directionId = directionId;
   return WordByRule(RuleParameter::NavAdi, rp,
                     "CreatePrompt() return empty vector for no rule for ADI.");
@@ -123,8 +123,8 @@ Clips AudioComposer::CreateIncidentPrompt(std::int32_t distance, std::int32_t in
   RuleParameter rp = AtDistance(distance, true);
   rp.incidentType = incidentType;
   rp.laneClosed = laneClosed;
-  rp.dataAudio = streetAudio;
-  rp.locationAudio = locationAudio;
+  rp.dataAudio = IfAvailable(streetAudio);
+  rp.locationAudio = IfAvailable(locationAudio);
   return WordByRule(RuleParameter::TrafficInfo, rp);
 }
 

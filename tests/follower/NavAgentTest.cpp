@@ -412,6 +412,12 @@ TEST_F(SpeakingFollower, AServersRouteWaitsForItsClipsAndFetchesThoseThatAreMiss
   EXPECT_THAT(cycle(onRoute(0, 990)).prompts, ElementsAre(VOICE_GUIDANCE_TYPE_INFO));
   ASSERT_EQ(requests.seen.at(0).missingAudioCount(), 1);
   EXPECT_EQ(requests.seen[0].getMissingAudio(0).getAudioId(), 70001);
+
+  ASSERT_EQ(cycle(offRoute(at(0, 100), true)).reroutes.size(), 1u);  // a detour cancels nothing
+  Internal::GetMissingAudioResponse answer;
+  answer.addAudioData().setAudioId(70001).setAudioData("bytes");
+  support::publish(answer);
+  EXPECT_TRUE(audio_->CheckAudioCache(Qz::Guidance::AudioData::Recorded(70001)));
 }
 
 TEST_F(SpeakingFollower, EachPieceOfARouteLeadsOnFromTheTurnBeforeIt) {

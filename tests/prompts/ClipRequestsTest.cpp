@@ -98,6 +98,15 @@ TEST_F(Requests, LateAnswersToCancelledOnesDisturbNothing) {
   EXPECT_TRUE(stores_.CheckAudioCache(clip(2)));
 }
 
+TEST_F(Requests, ALateFailureOfACancelledOneLosesNothing) {
+  ask({clip(1)});
+  requests_.CancelAllAudioRequests();
+  EXPECT_EQ(ask({clip(2), clip("A")}), "2;");
+  EXPECT_EQ(serverAnswers({}), "A;");
+  EXPECT_EQ(serverAnswers({2}), "");
+  EXPECT_TRUE(stores_.CheckAudioCache(clip(2)));
+}
+
 TEST_F(Requests, AClipThatCannotBeWrittenIsNotAvailable) {
   support::writeFile(folder_.path("navaudio"), "a file in the folder's place");
   ask({clip("A")});

@@ -84,7 +84,16 @@ TEST(StreetNames, TheEnglishTablesWriteAbbreviationsOut) {
                         {"Main St North", "Main Street North"},
                         {"N Bridge St", "North Bridge Street"},
                         {"E St NW", "E Street Northwest"},
-                        {"Lk Dr", "Lake Drive"}});
+                        {"Lk Dr", "Lake Drive"},
+                        {"US Highway 31 S", "U S Highway 31 South"},
+                        {"OR 99E", "Oregon 99E"},
+                        {"ST 2183", "State Road 21 83"},
+                        {"County Road N", "County Road N"},
+                        {"Route E", "Route E"},
+                        {"AVENUE S", "AVENUE S"},
+                        {"Road N NW", "Road N Northwest"},
+                        {"E Avenue", "E Avenue"},
+                        {"Highway Ave", "Highway Avenue"}});
   EXPECT_EQ(parser.GetStreetFullName("US-101 N"), "U S 101 North");
   support::feedDamaged("N. Ca\u00f1ada-US-1 St Intl:ENG",
                        [&](const std::string& name) { parser.ParseStreet(name); });

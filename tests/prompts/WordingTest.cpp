@@ -114,6 +114,12 @@ TEST_F(Wording, ANameThatIsNotWhollyThereIsLeftOut) {
   param.nextDataAudio = audio_.BuildTTSAudioNode(2, "Elm St");
   EXPECT_EQ(heard(param), "turn right");
   EXPECT_EQ(audio_.BuildTTSAudioNode(2, "(none)"), nullptr);
+
+  auto start = turn(ADI, 0, 0);
+  start.dataAudio = param.nextDataAudio;
+  EXPECT_EQ(heard(start), "head north");
+  audio_.PlayIncident(2000, 1, param.nextDataAudio, param.nextDataAudio, 0);
+  EXPECT_EQ(heard(), "in 2 kilometers there is an accident");
 }
 
 TEST_F(Wording, StartHeading) {
@@ -137,6 +143,8 @@ TEST_F(Wording, ServerClipsGoBeforeTheRules) {
   param.prepareAudio->audio = AudioData::Recorded(43);
   EXPECT_EQ(heard(param), "north in 300 meters east");
   param.audioType = ACTION;
+  EXPECT_EQ(heard(param), "your destination is on the right ahead");
+  param.actionAudio = nodeOf({AudioData::Recorded(firstDynamicAudioId)});  // which never came
   EXPECT_EQ(heard(param), "your destination is on the right ahead");
 }
 

@@ -108,6 +108,19 @@ TEST_F(FrontEnd, TurnsTextIntoPhones) {
     EXPECT_EQ(segments(*flite_synth_text2segs(text, *voice_)), phones) << text;
 }
 
+TEST_F(FrontEnd, SpellsNoWordOfTheDictionary) {
+  dictionary_ = Dictionary(voice::writeDictionary(
+      voice::readFestivalDictionary("MNCL\n(\"de\" nil (((d ey) 1)))\n(\"dr\" nil (((d) 0)))\n"
+                                    "(\"mcknight\" nil (((m ax k) 0) ((n ay t) 1)))\n")));
+  const std::pair<const char*, const char*> cases[] = {
+      {"McKnight", "pau m ax k n ay t pau"},
+      {"PONCE DE LEON", "pau p aa n s d ey l eh aa n pau"},
+      {"McKnight Dr.", "pau m ax k n ay t d r ay v pau"},
+  };
+  for (const auto& [text, phones] : cases)
+    EXPECT_EQ(segments(*flite_synth_text2segs(text, *voice_)), phones) << text;
+}
+
 TEST_F(FrontEnd, TakesAPartOfSpeechFromBraces) {
   const Utterance utterance = flite_synth_text2segs("cab cab", *voice_);
   const cst_item* const word = utt_rel_head(utterance.get(), "Word");

@@ -49,6 +49,7 @@ void ClipRequests::CancelAllAudioRequests() {
     }
     pending->clear();
   }
+  failed_.clear();
 }
 
 // Sends the next request, unless one is under way.
@@ -98,8 +99,14 @@ void ClipRequests::handle(const Internal::TtsResponse& answer) {
 void ClipRequests::GotAudioResponse(const Clips& answered) {
   const std::lock_guard lock(requestLock_);
   for (const auto& clip : answered)
-    if (holds(running_, clip) || std::erase_if(waiting_, sameAs(clip)) > 0) stores_.AddAudio(*clip);
-  if (EndsRunningRequest(answered)) running_.clear();
+    if (holds(running_, clip) || std::erase_if(waiting_, sameAs(clip)) > 0 ||
+        std::erase_if(failed_, sameAs(clip)) > 0)
+      stores_.AddAudio(*clip);
+  if (EndsRunningRequest(answered)) {
+    // It may be the failure of a request that was cancelled, and ours is still to come.
+    if (answered.empty()) failed_.insert(failed_.end(), running_.begin(), running_.end());
+    running_.clear();
+  }
   FetchPackSendAudioRequests();
 }
 

@@ -1,5 +1,6 @@
 #include "prompts/streets/StreetAudioParser.h"
 
+#include <algorithm>
 #include <cctype>
 
 #include "foundation/util/FileSystem.h"
@@ -29,6 +30,19 @@ namespace {
 
 bool IsStartedWithDigit(const std::string& text) {
   return std::isdigit(static_cast<unsigned char>(text[0])) != 0;
+}
+
+// The number of a route, which may have a letter behind it: 99E.
+bool IsRouteNumber(const std::string& text) {
+  const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+  return digits > 0 && digits + 1 >= text.size();
+}
+
+// "Avenue S" and "Road N" are named by their letter.
+bool IsRoadOfLetter(const std::vector<std::string>& words) {
+  if (words.size() != 2 || words[1].size() != 1) return false;
+  const std::string kind = Util::ToUpper(words[0]);
+  return kind == "AVENUE" || kind == "ROAD" || kind == "STREET";
 }
 
 // Replaces the word where it leads the name, and where it stands between two others from a
@@ -98,9 +112,8 @@ std::vector<std::string> StreetAudioParser::Pieces(const std::string& name) cons
 const st_element* StreetAudioParser::FindPrefix(const StreetParsableConfig& table,
                                                 const std::string& phrase,
                                                 const std::string& following) const {
-  std::int32_t number = 0;
   const st_element* highway =
-      Util::StrToInt(following, number) ? highwayPrefixes_.VerifyAbbr(phrase) : nullptr;
+      IsRouteNumber(following) ? highwayPrefixes_.VerifyAbbr(phrase) : nullptr;
   return highway ? highway : table.VerifyAbbr(phrase);
 }
 
@@ -120,10 +133,11 @@ void StreetAudioParser::ParsePrefixes(ParseData& data) const {
 
 void StreetAudioParser::ParsePostfixes(ParseData& data) const {
   std::vector<std::string> words = Split(data.name, ' ');
-  for (; !words.empty(); words.pop_back()) {
+  while (!words.empty() && !(data.prefixes.empty() && IsRoadOfLetter(words))) {
     const st_element* postfix = postfixes_.VerifyAbbr(words.back());
     if (!postfix) break;
     data.postfixes.insert(data.postfixes.begin(), postfix);
+    words.pop_back();
   }
   data.name = join(words, ' ');
 }

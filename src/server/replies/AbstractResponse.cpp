@@ -47,7 +47,10 @@ void AbstractResponse::Cancel() {
 }
 
 void AbstractResponse::Fail(QzUrl::ErrorCode code) {
-  if (state_ == State::Waiting) HandleError(code);
+  if (state_ == State::Waiting)
+    HandleError(code);
+  else if (state_ == State::Answered)
+    HandleEndOfRest();
   state_ = State::Closed;
 }
 

@@ -52,6 +52,8 @@ class AbstractResponse : public Proxies::CommonResponse {
   virtual void HandleError(QzUrl::ErrorCode code) = 0;
   // After the last package, for an answer that is put together from several.
   virtual void HandleEnd() {}
+  // The reply has ended behind the answer, maybe before all of its packages came.
+  virtual void HandleEndOfRest() {}
 
   // For HandleResponse. A package that does not parse is a failed transport.
   template <typename Message>

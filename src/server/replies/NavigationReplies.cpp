@@ -67,10 +67,9 @@ class RoutesInPackages : public CServerResponse<Event> {
   }
 
   void DeliverRoutes(const NavigationResponse& result) {
-    if (lacksItsRoute(result))
-      this->Fail(QzUrl::FAILED);
-    else
-      Deliver(result, State::Answered);
+    if (lacksItsRoute(result)) return this->Fail(QzUrl::FAILED);
+    m_awaitsGuidance = result.getStatus() == 0 && !result.hasGuidance();
+    Deliver(result, State::Answered);
   }
 
   void Deliver(NavigationResponse result, State next) {
@@ -85,6 +84,18 @@ class RoutesInPackages : public CServerResponse<Event> {
   int m_remainingPackages = 3;
 
  private:
+  // The prompts wait for the guidance: without its clips they are better than none.
+  void HandleEndOfRest() final {
+    if (m_awaitsGuidance) DeliverGuidance({});
+  }
+
+  void DeliverGuidance(const ProtoRouteAudio& clips) {
+    m_awaitsGuidance = false;
+    NavigationResponse result;
+    RouteAudioConvert(clips, result.mutableGuidance());
+    Deliver(result, this->state_);
+  }
+
   void HandleResponse(std::string_view name, std::string_view data) final {
     if (name == PACKAGE_PROTO_MULTI_ROUTE || name == ACTION_STATIC_ROUTE) {
       ProtoMultiRouteResp message;
@@ -92,13 +103,13 @@ class RoutesInPackages : public CServerResponse<Event> {
     } else if (name == PACKAGE_PROTO_ROUTE_AUDIO) {
       ProtoRouteAudio clips;  // those before a damage are better than none
       clips.ParsePartialFromArray(data.data(), static_cast<int>(data.size()));
-      NavigationResponse result;
-      RouteAudioConvert(clips, result.mutableGuidance());
-      Deliver(result, this->state_);
+      DeliverGuidance(clips);
     } else {
       HandleOther(name, data);
     }
   }
+
+  bool m_awaitsGuidance = false;
 };
 
 class StartNavigationResp : public RoutesInPackages<StartNavigation> {

@@ -1,5 +1,7 @@
 #include "speech/text/FrontEnd.h"
 
+#include <algorithm>
+#include <cctype>
 #include <optional>
 
 #include "speech/text/Lexicon.h"
@@ -62,6 +64,31 @@ void addToken(cst_relation* tokens, const std::string& name, const cst_tokenstre
   item_set_string(token, "punc", stream.postpunctuation + (tagged ? 1 : 0));
   item_set_int(token, "file_pos", stream.file_pos);
   item_set_int(token, "line_number", stream.line_number);
+}
+
+const Dictionary& dictionaryOf(const cst_utterance& utterance) {
+  return *static_cast<const Dictionary*>(val_userdata(feat_val(utterance.features, "dictionary")));
+}
+
+// Short tokens may be abbreviations, such as "Dr", but for these: "Ponce de Leon" is no Delaware.
+bool maybeWord(const std::string& token) {
+  constexpr std::string_view shortWords[] = {"am", "de", "hi", "mi"};
+  return token.size() > 3 || std::ranges::count(shortWords, token) > 0;
+}
+
+// Flite has a list of its own of what is a word, and spells the rest: "M C K N I G H T".
+// It leaves whole what has its phones.
+void pronounceKnownWords(cst_relation* tokens, const Dictionary& dictionary) {
+  for (cst_item* token = relation_head(tokens); token; token = item_next(token)) {
+    std::string word = item_name(token);
+    std::ranges::transform(word, word.begin(), [](unsigned char c) { return std::tolower(c); });
+    if (item_feat_present(token, "phones") || item_feat_present(token, "tag") || !maybeWord(word) ||
+        dictionary.lookupWord(word).empty())
+      continue;
+    std::string phones;
+    for (const std::string& phone : lex_lookup_quilfex(dictionary, word)) phones += phone + '_';
+    item_set_string(token, "phones", phones.c_str());
+  }
 }
 
 bool isTenToNinetyNine(const cst_item* token) {
@@ -176,6 +203,7 @@ cst_utterance* quilfex_tokenization(cst_utterance* utterance) {
   }
   ts_close(stream);
   markPairsOfDigits(tokens);
+  pronounceKnownWords(tokens, dictionaryOf(*utterance));
   return utterance;
 }
 
@@ -190,8 +218,7 @@ cst_utterance* quilfex_pos(cst_utterance* utterance) {
 }
 
 cst_utterance* quilfex_lexical_insertion(cst_utterance* utterance) {
-  const auto& dictionary =
-      *static_cast<const Dictionary*>(val_userdata(feat_val(utterance->features, "dictionary")));
+  const Dictionary& dictionary = dictionaryOf(*utterance);
   cst_relation* const syllables = utt_relation_create(utterance, "Syllable");
   cst_relation* const structure = utt_relation_create(utterance, "SylStructure");
   cst_relation* const segments = utt_relation_create(utterance, "Segment");
