@@ -6,6 +6,7 @@
 #include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "host/StartSteps.h"
+#include "hybrid/network/NetworkStatusDetector.h"
 
 namespace Qz {
 
@@ -63,6 +64,7 @@ NavigationSDK::~NavigationSDK() {
   if (members_ && members_->m_busThread.joinable()) {
     EventBus::getMain()->commandLoop.stop();
     members_->m_busThread.join();
+    Hybrid::NetworkStatusDetector::GetInstance()->Stop();
   }
   members_.reset();
   NavigationSDKMembers::m_inited = false;

@@ -22,6 +22,8 @@ using std::is_same_v;
 
 // So soon after a reroute, a route of the device stays with the device.
 constexpr int32_t quickRerouteSeconds = 19;
+// How long a reroute may go without an answer before the same question counts again.
+constexpr int32_t rerouteSeconds = 120;
 
 constexpr Common::TaggedLog log{"HybridDataSourceAdapter"};
 
@@ -46,15 +48,6 @@ void toBoth(const Cancel& event) {
 template <typename Event>
 void broadcast(const Event& event) {
   EventBus::getMain()->broadcast(event);
-}
-
-// With callbacks that put the answers on the bus as they are.
-template <typename Event>
-Request<Event> forwarded(const Event& event) {
-  Request<Event> request{event, [](const auto& result) { broadcast(*result); }};
-  if constexpr (!is_same_v<ErrorOf<Event>, None>)
-    request.onErr = [](const auto& error, const auto&) { broadcast(*error); };
-  return request;
 }
 
 // The server cannot reroute from a route that it does not know, but it can start a new one.
@@ -98,8 +91,15 @@ HybridDataSourceAdapter::HybridDataSourceAdapter() {
             Public::StopNavigationRequest, Public::ApplicationLifecycletransitionRequest,
             Public::CancelStartNavigationRequest, Public::CancelRoutePlanRequest,
             Public::CancelNavigateUsingRouteRequest, Public::DebugSettingsRequest,
-            Public::FeatureListUpdateRequest, NavigationResponse, DynamicAvoidSegment,
-            StaticAvoidSegment, DynamicMinimizeDelay, StaticMinimizeDelay>();
+            Public::FeatureListUpdateRequest, NavigationResponse, RoutePlanResponse,
+            DeciRerouteResponse, DynamicAvoidSegment, StaticAvoidSegment, DynamicMinimizeDelay,
+            StaticMinimizeDelay>();
+}
+
+void HybridDataSourceAdapter::SetTaskManager(std::shared_ptr<Foundation::TaskManager> taskManager) {
+  ++start_;
+  handle(Public::StopNavigationRequest());
+  taskManager_ = std::move(taskManager);
 }
 
 // ---- What it is told
@@ -132,9 +132,45 @@ void HybridDataSourceAdapter::handle(const NavigationResponse& response) {
   if (response.routesCount() == 0) return;
   const bool isLocal = response.getDataSource() == Public::DataSource_Onboard;
   sessionManager_.RegisterGetNewRoute(isLocal ? ActionHandleLocal : ActionHandleNetwork);
+  // The route of another trip, as it begins. Answers to reroutes have no id.
+  if (response.getRequestId() != 0 && response.getSegmentsChunkStartIndex() == 0) WithdrawReroute();
+}
+
+// Only a server opens a session.
+void HybridDataSourceAdapter::handle(const RoutePlanResponse& plan) {
+  if (plan.getStatus() == 0 && plan.routesCount() > 0)
+    sessionManager_.RegisterOffer(plan.hasNavSessionId() ? ActionHandleNetwork : ActionHandleLocal);
+}
+
+// The first of its routes is the followed one.
+void HybridDataSourceAdapter::handle(const DeciRerouteResponse& offer) {
+  if (offer.getRoutePlan().getStatus() == 0 && offer.getRoutePlan().routesCount() > 1)
+    sessionManager_.RegisterOffer(ActionHandleNetwork);
 }
 
 // ---- The ways of a request
+
+// Tiles have no ids that could be given anew, and the map's views outlast a start.
+template <typename Event>
+Request<Event> HybridDataSourceAdapter::Forwarded(const Event& event) {
+  const auto publish = [this, start = start_.load()](const auto& answer, const auto&...) {
+    if (is_same_v<Event, GetMapTile> || start == start_) broadcast(*answer);
+  };
+  Request<Event> request{event, publish};
+  if constexpr (!is_same_v<ErrorOf<Event>, None>) request.onErr = publish;
+  return request;
+}
+
+Request<Reroute> HybridDataSourceAdapter::Forwarded(const Reroute& event) {
+  const auto publish = [this, own = reroute_.load()](const auto& answer, const auto&...) {
+    if (own == reroute_)
+      answeredReroute_ = own;
+    else if (own != answeredReroute_)
+      return;
+    broadcast(*answer);
+  };
+  return {event, publish, publish};
+}
 
 bool HybridDataSourceAdapter::StartsOnDevice(bool alwaysPreferLocal) const {
   return isHybrid_ && (preference_.preferLocal || alwaysPreferLocal ||
@@ -144,9 +180,9 @@ bool HybridDataSourceAdapter::StartsOnDevice(bool alwaysPreferLocal) const {
 template <typename Event>
 void HybridDataSourceAdapter::Choose(const Event& event, bool alwaysPreferLocal) {
   if (StartsOnDevice(alwaysPreferLocal))
-    AskDeviceThenServer(event);
+    AskDeviceThenServer(Forwarded(event));
   else
-    AskServer(event);
+    AskServer(Forwarded(event));
 }
 
 template <typename Event>
@@ -154,44 +190,44 @@ void HybridDataSourceAdapter::Record(ActionHandleMethod source) {
   if constexpr (is_same_v<Event, SearchPoi>) sessionManager_.RegisterPoiSearch(source);
   if constexpr (is_same_v<Event, NavigateUsingRoute>)
     sessionManager_.RegisterNavigateUsingRoute(source);
-  if constexpr (is_same_v<Event, GetRoutePlan> || is_same_v<ResultOf<Event>, DeciRerouteResponse>) {
+  if constexpr (is_same_v<Event, GetRoutePlan>) {
     const std::lock_guard lock(estimateLock_);
     sessionManager_.RegisterGetRoutePlan(source);
   }
 }
 
 template <typename Event>
-void HybridDataSourceAdapter::AskServer(const Event& event) {
+void HybridDataSourceAdapter::AskServer(const Request<Event>& request) {
   Record<Event>(ActionHandleNetwork);
-  toServer(forwarded(event));
+  toServer(request);
 }
 
 template <typename Event>
-void HybridDataSourceAdapter::AskDeviceThenServer(const Event& event) {
+void HybridDataSourceAdapter::AskDeviceThenServer(const Request<Event>& request) {
   Record<Event>(ActionHandleLocal);
-  Request<Event> request = forwarded(event);
-  request.onErr = [this](const auto& error, const auto& asked) {
-    if (!RetryOnServer(*asked, *error)) broadcast(*error);
-  };
-  toDevice(request);
+  toDevice(Request<Event>{request.event, request.onOk, [=, this](const auto& error, const auto&) {
+                            if (!RetryOnServer(request, *error)) request.fail(*error);
+                          }});
 }
 
 template <typename Event>
-bool HybridDataSourceAdapter::RetryOnServer(const Event& event, const ErrorOf<Event>& error) {
+bool HybridDataSourceAdapter::RetryOnServer(const Request<Event>& request,
+                                            const ErrorOf<Event>& error) {
   if constexpr (is_same_v<Event, GetRoutePlan>)
     if (error.getRoutePlanError().getError() ==
         Public::NAVIGATION_ERROR_CODE_ORIGIN_DESTINATION_TOO_CLOSE)
       return false;
-  if (!hasServer(event)) return false;
+  if (!hasServer(request.event)) return false;
   if constexpr (is_same_v<Event, GetMapTile>)
-    AskServer(error.request);  // only the tiles that failed
+    AskServer(Forwarded(error.request));  // only the tiles that failed
   else
-    AskServer(event);
+    AskServer(request);
   return true;
 }
 
-bool HybridDataSourceAdapter::RetryOnServer(const Reroute& event, const NavigationDeviationError&) {
-  const Request<StartNavigation> start = asStart(forwarded(event));
+bool HybridDataSourceAdapter::RetryOnServer(const Request<Reroute>& request,
+                                            const NavigationDeviationError&) {
+  const Request<StartNavigation> start = asStart(request);
   if (!hasServer(start.event)) return false;
   sessionManager_.RegisterReroute(ActionHandleNetwork);
   toServer(start);
@@ -203,9 +239,14 @@ void HybridDataSourceAdapter::StartTimedRoutePlan(const GetRoutePlan& event) {
     Record<GetRoutePlan>(ActionHandleLocal);  // no estimate may be queued behind it
     toDevice(request);
   };
-  routePlanHandler_ = std::make_shared<HybridGetRoutePlanHandler>(
-      forwarded(event), sendOnboard,
-      [this](ActionHandleMethod winner) { sessionManager_.RegisterGetRoutePlan(winner); });
+  // A server that is late may hang, and would hold one of the few network workers.
+  const auto withdraw = Public::CancelRoutePlanRequest().setRequestId(event.getRequestId());
+  const auto onWin = [this, withdraw](ActionHandleMethod winner) {
+    sessionManager_.RegisterGetRoutePlan(winner);
+    if (winner == ActionHandleLocal) toServer(Request<Public::CancelRoutePlanRequest>{withdraw});
+  };
+  routePlanHandler_ =
+      std::make_shared<HybridGetRoutePlanHandler>(Forwarded(event), sendOnboard, onWin);
   routePlanHandler_->start(toServer<GetRoutePlan>, taskManager_.get(), routePlanTimeoutMs);
 }
 
@@ -220,12 +261,28 @@ void HybridDataSourceAdapter::StartTimedReroute(const Reroute& event) {
     start.event.setNavSessionId("-1");
     toServer(start);
   };
-  rerouteHandler_ = std::make_shared<HybridRerouteHandler>(forwarded(event), sendOnboard);
+  const auto onWin = [](ActionHandleMethod winner) {
+    if (winner == ActionHandleLocal) OffboardDataReformatter::GetInstance()->CancelReroutes();
+  };
+  rerouteHandler_ = std::make_shared<HybridRerouteHandler>(Forwarded(event), sendOnboard, onWin);
   rerouteHandler_->start(sendOffboard, taskManager_.get(), rerouteTimeoutMs);
 }
 
 void HybridDataSourceAdapter::MarkLastRerouteRequestTime() {
   lastRerouteRequestTime_ = Util::GetTimestamp();
+}
+
+// At the end of what is known of a route a new one may be asked for each second, without the route.
+// Each would dismiss the one before, and none would ever be answered.
+bool HybridDataSourceAdapter::IsAskedAlready(const Reroute& event) const {
+  return IsRerouteOpen() && event.getCurrentRoute().segmentsCount() == 0 &&
+         lastRerouteRequestTime_ > Util::GetTimestamp() - rerouteSeconds;
+}
+
+void HybridDataSourceAdapter::WithdrawReroute() {
+  answeredReroute_ = ++reroute_;
+  dismiss(rerouteHandler_);
+  OffboardDataReformatter::GetInstance()->CancelReroutes();
 }
 
 // ---- What it is asked
@@ -252,22 +309,26 @@ void HybridDataSourceAdapter::handle(const StartNavigation& event) {
 
 // An earlier plan must not reach the device after this one, whose routes it would replace.
 void HybridDataSourceAdapter::handle(const GetRoutePlan& event) {
-  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable()) return AskServer(event);
+  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable())
+    return AskServer(Forwarded(event));
   dismiss(routePlanHandler_);
   if (StartsOnDevice(HybridPreference::alwaysPreferLocalRouting))
-    AskDeviceThenServer(event);
+    AskDeviceThenServer(Forwarded(event));
   else
     StartTimedRoutePlan(event);
 }
 
 void HybridDataSourceAdapter::handle(const Reroute& event) {
+  if (IsAskedAlready(event)) return;
+  if (IsRerouteOpen()) WithdrawReroute();
+  ++reroute_;
   const bool followsQuickly = event.getDataSource() == Public::DataSource_Onboard &&
                               lastRerouteRequestTime_ >= Util::GetTimestamp() - quickRerouteSeconds;
   MarkLastRerouteRequestTime();
-  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable()) return AskServer(event);
-  dismiss(rerouteHandler_);
+  if (!isHybrid_ || !LocalAdapter::GetInstance()->IsAdapterAvailable())
+    return AskServer(Forwarded(event));
   if (followsQuickly || StartsOnDevice(HybridPreference::alwaysPreferLocalRouting))
-    AskDeviceThenServer(event);
+    AskDeviceThenServer(Forwarded(event));
   else
     StartTimedReroute(event);
 }
@@ -275,35 +336,34 @@ void HybridDataSourceAdapter::handle(const Reroute& event) {
 // Only the source of the plan knows its routes.
 void HybridDataSourceAdapter::handle(const NavigateUsingRoute& event) {
   const auto plan = sessionManager_.GetLastRoutePlanActionRecord();
-  if (!plan || plan->method == ActionHandleNetwork) return AskServer(event);
+  if (!plan || plan->method == ActionHandleNetwork) return AskServer(Forwarded(event));
   Record<NavigateUsingRoute>(ActionHandleLocal);
-  toDevice(forwarded(event));
+  toDevice(Forwarded(event));
 }
 
-// The device is spared while it plans or navigates: an estimate would replace its planned routes.
+// The device is spared while it plans or navigates.
 void HybridDataSourceAdapter::handle(const GetEta& event) {
-  Request<GetEta> request = forwarded(event);
-  if (isHybrid_)
-    request.onErr = [this](const auto& error, const auto& asked) {
-      const std::lock_guard lock(estimateLock_);
-      const auto last = sessionManager_.GetLastNavigationActionRecord();
-      if (last && last->method == ActionHandleLocal)
-        broadcast(*error);
-      else
-        toDevice(forwarded(*asked));
-    };
-  toServer(request);
+  const Request<GetEta> request = Forwarded(event);
+  if (!isHybrid_) return toServer(request);
+  toServer(Request<GetEta>{event, request.onOk, [=, this](const auto& error, const auto&) {
+                             const std::lock_guard lock(estimateLock_);
+                             const auto last = sessionManager_.GetLastNavigationActionRecord();
+                             if (last && last->method == ActionHandleLocal)
+                               request.fail(*error);
+                             else
+                               toDevice(request);
+                           }});
 }
 
 template <typename Event>
 requires std::is_same_v<ResultOf<Event>, Internal::DeciRerouteResponse>
-void HybridDataSourceAdapter::handle(const Event& event) { AskServer(event); }
+void HybridDataSourceAdapter::handle(const Event& event) { toServer(Forwarded(event)); }
 
 // ---- What is taken back. Timed handlers go first, or they might still turn to the device.
 
 void HybridDataSourceAdapter::handle(const Public::StopNavigationRequest& event) {
   dismiss(routePlanHandler_);
-  dismiss(rerouteHandler_);
+  WithdrawReroute();
   toBoth(event);
   sessionManager_.ClearAllRecords();
 }

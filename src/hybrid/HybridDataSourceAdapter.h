@@ -34,10 +34,9 @@ class HybridDataSourceAdapter {
 
   // Made at the first call, which must come before the bus thread starts, and never destroyed.
   static std::shared_ptr<HybridDataSourceAdapter> GetInstance();
-  // While no bus thread runs.
-  void SetTaskManager(std::shared_ptr<Foundation::TaskManager> taskManager) {
-    taskManager_ = std::move(taskManager);
-  }
+  // At each start of the SDK, while no bus thread runs. Answers to what an earlier one has asked
+  // for stay away from then on: their ids are given anew.
+  void SetTaskManager(std::shared_ptr<Foundation::TaskManager> taskManager);
 
  private:
   HybridDataSourceAdapter();
@@ -49,6 +48,8 @@ class HybridDataSourceAdapter {
   void handle(const Public::DebugSettingsRequest& settings);
   void handle(const Public::ApplicationLifecycletransitionRequest& change);
   void handle(const Internal::NavigationResponse& response);
+  void handle(const Internal::RoutePlanResponse& plan);
+  void handle(const Internal::DeciRerouteResponse& offer);
 
   // What it is asked.
   void handle(const Internal::GetMapTile& event);
@@ -72,28 +73,40 @@ class HybridDataSourceAdapter {
   void handle(const Public::CancelNavigateUsingRouteRequest& event);
   void handle(const Internal::CancelMapTile& event);
 
+  // With callbacks that put the answers on the bus as they are, while they are wanted.
+  template <typename Event>
+  Request<Event> Forwarded(const Event& event);
+  Request<Internal::Reroute> Forwarded(const Internal::Reroute& event);
   bool StartsOnDevice(bool alwaysPreferLocal) const;
   template <typename Event>
   void Choose(const Event& event, bool alwaysPreferLocal);
   template <typename Event>
-  void AskServer(const Event& event);
+  void AskServer(const Request<Event>& request);
   template <typename Event>
-  void AskDeviceThenServer(const Event& event);
+  void AskDeviceThenServer(const Request<Event>& request);
   template <typename Event>
   void Record(ActionHandleMethod source);
   // After an error of the device; false when the server does not get the request.
   template <typename Event>
-  bool RetryOnServer(const Event& event, const ErrorOf<Event>& error);
-  bool RetryOnServer(const Internal::Reroute& event, const Internal::NavigationDeviationError&);
+  bool RetryOnServer(const Request<Event>& request, const ErrorOf<Event>& error);
+  bool RetryOnServer(const Request<Internal::Reroute>& request,
+                     const Internal::NavigationDeviationError&);
   void StartTimedRoutePlan(const Internal::GetRoutePlan& event);
   void StartTimedReroute(const Internal::Reroute& event);
   void MarkLastRerouteRequestTime();
+  bool IsRerouteOpen() const { return answeredReroute_ != reroute_; }
+  bool IsAskedAlready(const Internal::Reroute& event) const;
+  void WithdrawReroute();
 
   SessionManager sessionManager_;
   // No plan is recorded between an estimate's look at the records and its place in the device's
   // queue. Taken after a timed handler's lock, and before the device's.
   std::mutex estimateLock_;
   std::atomic<int32_t> lastRerouteRequestTime_ = 0;  // seconds since 1970
+  // What is asked for is numbered, so that no answer comes that has lost its sense: by the start of
+  // the SDK, and reroutes one by one. Of these the latest is wanted, and until it is answered the
+  // later parts of the one before.
+  std::atomic<uint32_t> start_ = 0, reroute_ = 0, answeredReroute_ = 0;
 
   // The bus thread's.
   HybridPreference preference_;

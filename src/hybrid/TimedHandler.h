@@ -42,7 +42,7 @@ class TimedHandler : public std::enable_shared_from_this<TimedHandler<Event>> {
           timeoutMs, Foundation::TaskPriority::Medium, false);
   }
 
-  // Nothing is sent or answered afterwards; what the sources have is not withdrawn.
+  // Nothing is sent or answered afterwards. What the sources have is the caller's to withdraw.
   void cancel() {
     const std::lock_guard lock(lock_);
     isOver_ = true;

@@ -19,9 +19,10 @@ class GetMapTile {
  public:
   std::vector<long long> tileIds;
   int zoom = 0;
+  bool isForDrive = false;  // no cancel withdraws it
 };
 
-// Withdraws tiles that were asked for.
+// Withdraws tiles that were asked for to be drawn.
 class CancelMapTile {
  public:
   std::vector<long long> tileIds;

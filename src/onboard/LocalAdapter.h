@@ -98,7 +98,7 @@ class LocalAdapter {
   // The engine, or nothing after the request's refusal.
   template <typename Event>
   std::shared_ptr<RunningEngine> Admit(const Request<Event>& request) const;
-  template <typename Cancel>
+  template <typename Kind, typename Cancel>
   void CancelRouteRequest(const Cancel& event);
 
   UnusableMapRemover mapRemover_;

@@ -73,25 +73,30 @@ void LocalAdapter::SendRequestToMicro(const Request<Public::StopNavigationReques
     engine->executors[SERVICE_ROUTING]->MakeWay(std::not_fn(isA<MicroEtaRequest>));
 }
 
-// Whatever kind of route request has that id. Reroutes have 0, and only a stop ends them.
-template <typename Cancel>
+// A host may count each kind by itself. A route whose first piece is out is driven: the cancel came
+// too late for it.
+template <typename Kind, typename Cancel>
 void LocalAdapter::CancelRouteRequest(const Cancel& event) {
-  if (const auto engine = Running(); engine && event.getRequestId() != 0)
-    engine->executors[SERVICE_ROUTING]->CancelRequest(event.getRequestId());
+  const auto engine = Running();
+  if (!engine || event.getRequestId() == 0) return;
+  engine->executors[SERVICE_ROUTING]->CancelIf([&](const AbstractRequest& request, bool) {
+    const auto* const candidate = dynamic_cast<const Kind*>(&request);
+    return candidate && candidate->id == event.getRequestId() && !candidate->HasBegunToAnswer();
+  });
 }
 
 void LocalAdapter::SendRequestToMicro(const Request<Public::CancelRoutePlanRequest>& request) {
-  CancelRouteRequest(request.event);
+  CancelRouteRequest<MicroRoutePlanRequest>(request.event);
 }
 
 void LocalAdapter::SendRequestToMicro(
     const Request<Public::CancelStartNavigationRequest>& request) {
-  CancelRouteRequest(request.event);
+  CancelRouteRequest<MicroRoutingRequest>(request.event);
 }
 
 void LocalAdapter::SendRequestToMicro(
     const Request<Public::CancelNavigateUsingRouteRequest>& request) {
-  CancelRouteRequest(request.event);
+  CancelRouteRequest<MicroUsingRouteRequest>(request.event);
 }
 
 // ---- Places

@@ -1,5 +1,7 @@
 #include "onboard/RunningEngine.h"
 
+#include <filesystem>
+
 #include "engine/ServiceManager.h"
 
 namespace Qz::Onboard {
@@ -9,6 +11,13 @@ using micro::ServiceManager;
 
 uint32_t generationOfOpenMap() {
   return ServiceManager::GetInstance()->GetProxy()->DataGeneration();
+}
+
+// When the map's description was written, which comes anew with each region.
+std::string installationIn(const std::string& folder) {
+  std::error_code error;
+  const auto time = std::filesystem::last_write_time(folder + "/DataInfo.xml", error);
+  return error ? std::string() : std::to_string(time.time_since_epoch().count());
 }
 
 }  // namespace
@@ -21,7 +30,7 @@ RunningEngine::RunningEngine(const std::string& folder,
       tileStore(std::make_shared<TileStore>(
           std::move(tileCache),
           ServiceManager::GetInstance()->GetSepcificDataInfo(micro::DATA_INFO_CONTENT_VERSION),
-          taskManager)),
+          installationIn(folder), taskManager)),
       mapExecutor(std::make_shared<MapServiceThread>(taskManager)),
       executors{std::make_shared<ServiceThread>(taskManager),
                 std::make_shared<ServiceThread>(taskManager), mapExecutor,

@@ -46,6 +46,7 @@ std::shared_ptr<OffboardDataReformatter> OffboardDataReformatter::GetInstance() 
 }
 
 void OffboardDataReformatter::Init(std::shared_ptr<Foundation::TaskManager> taskManager) {
+  WithdrawIf([](const Entry&) { return true; });
   OffboardMapProxy::GetInstance()->Init(std::move(taskManager));
 }
 
@@ -115,15 +116,22 @@ void OffboardDataReformatter::Send(const OffboardRequest::Sending& sending,
   sending.handler->ReportTo(*this);
   const std::lock_guard guard(m_requestMutex);
   Proxies::RequestPtr sent = m_offboardRequest.SendRequestToCServer(sending);
-  if (entry) entry->table.emplace(entry->id, std::move(sent));
+  if (entry) m_liveRequests.emplace_back(*entry, std::move(sent));
 }
 
-bool OffboardDataReformatter::CancelIn(Entry entry) {
-  LiveRequests::node_type found;  // its callbacks end outside the lock
+bool OffboardDataReformatter::WithdrawIf(const std::function<bool(const Entry&)>& isMeant) {
+  std::vector<Proxies::RequestPtr> cancelled;  // their callbacks end outside the lock
   const std::lock_guard guard(m_requestMutex);
-  found = entry.table.extract(entry.id);
-  if (found) CancelCServerRequest(found.mapped());
-  return !found.empty();
+  std::erase_if(m_liveRequests, [&](const auto& live) {
+    if (!isMeant(live.first)) return false;
+    CancelCServerRequest(cancelled.emplace_back(live.second));
+    return true;
+  });
+  return !cancelled.empty();
+}
+
+void OffboardDataReformatter::CancelReroutes() {
+  WithdrawIf([](const Entry& live) { return live.kind == Entry::Reroute; });
 }
 
 void OffboardDataReformatter::CancelCServerRequest(const Proxies::RequestPtr& request) {
@@ -133,8 +141,7 @@ void OffboardDataReformatter::CancelCServerRequest(const Proxies::RequestPtr& re
 
 void OffboardDataReformatter::ClearCServerRequest(const Proxies::CServerRequest& request) {
   const std::lock_guard guard(m_requestMutex);
-  for (LiveRequests* table : {&m_routeRequests, &m_searchRequests})
-    std::erase_if(*table, [&](const auto& entry) { return entry.second.get() == &request; });
+  std::erase_if(m_liveRequests, [&](const auto& live) { return live.second.get() == &request; });
 }
 
 }  // namespace Qz::Offboard

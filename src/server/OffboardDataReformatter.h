@@ -6,6 +6,8 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "foundation/tasks/TaskManager.h"
 #include "foundation/util/TaggedLog.h"
@@ -34,7 +36,8 @@ class OffboardDataReformatter : private ReplyObserver {
   // Made at the first call and never destroyed.
   static std::shared_ptr<OffboardDataReformatter> GetInstance();
 
-  // Starts the tile source; never from a handler on the bus.
+  // At each start of the SDK, and never from a handler on the bus. Withdraws what an earlier one
+  // has asked for, whose ids are given anew, and starts the tile source.
   void Init(std::shared_ptr<Foundation::TaskManager> taskManager);
   // Drops what waits; nothing is sent afterwards.
   void UnInit() { m_offboardRequest.ShutDown(); }
@@ -61,6 +64,8 @@ class OffboardDataReformatter : private ReplyObserver {
     SendRequestToOffboard(Request<Event>{event, std::move(onOk), std::move(onErr)});
   }
 
+  // They have no id that a cancel could name.
+  void CancelReroutes();
   // Ends the speech recognition without a signal to the server.
   void ClearDsrConnect();
 
@@ -73,11 +78,14 @@ class OffboardDataReformatter : private ReplyObserver {
  private:
   static constexpr Common::TaggedLog log{"OffboardDataReformatter"};
 
-  // The requests that can be cancelled, by their ids. The first with an id keeps it.
-  using LiveRequests = std::map<int32_t, Proxies::RequestPtr>;
+  // What a cancel names: hosts may count each kind of request by itself.
   struct Entry {
-    LiveRequests& table;
+    enum Kind { RoutePlan, Start, UsingRoute, Detour, Reroute, Edges, Search };
+
+    Kind kind;
     int32_t id;
+
+    bool operator==(const Entry&) const = default;
   };
 
   OffboardDataReformatter() = default;
@@ -101,7 +109,7 @@ class OffboardDataReformatter : private ReplyObserver {
   void SendRequestToOffboard(const Request<Public::CancelNavigateUsingRouteRequest>& request);
   void SendRequestToOffboard(const Request<Public::CancelAvoidIncidentAheadRequest>& request);
   template <typename Cancel>
-  void CancelRouteRequest(const Cancel& event);
+  void CancelRouteRequest(const Cancel& event, Entry::Kind kind);
   // requests/SearchRequests.cpp
   void SendRequestToOffboard(const Request<Internal::SearchPoi>& request);
   void SendRequestToOffboard(const Request<Internal::AutocompleteAddress>& request);
@@ -133,7 +141,10 @@ class OffboardDataReformatter : private ReplyObserver {
   }
   void Send(const OffboardRequest::Sending& sending, std::optional<Entry> entry);
   // False when there is no such request.
-  bool CancelIn(Entry entry);
+  bool WithdrawIf(const std::function<bool(const Entry&)>& isMeant);
+  bool Withdraw(Entry entry) {
+    return WithdrawIf([&](const Entry& live) { return live == entry; });
+  }
   void CancelCServerRequest(const Proxies::RequestPtr& request);
 
   void ClearCServerRequest(const Proxies::CServerRequest& request) override;
@@ -141,9 +152,8 @@ class OffboardDataReformatter : private ReplyObserver {
 
   OffboardRequest m_offboardRequest;
 
-  std::mutex m_requestMutex;  // guards both tables
-  LiveRequests m_routeRequests;
-  LiveRequests m_searchRequests;
+  std::mutex m_requestMutex;
+  std::vector<std::pair<Entry, Proxies::RequestPtr>> m_liveRequests;  // guarded by it
 
   mutable std::mutex m_stateLock;  // guards all that follows; stands where m_requestMutex does
   std::map<std::string, std::string> m_serviceMapping;

@@ -38,7 +38,7 @@ struct Choice : testing::Test, DeviceMap {
     Qz::Network::NetworkManager::GetInstance()->SetRetryPause({});
     Qz::Offboard::CServerAdapter::GetInstance()->Init(tasks);
     NetworkStatusDetector::GetInstance()->Init(tasks);
-    HybridDataSourceAdapter::GetInstance()->SetTaskManager(tasks);
+    startAgain();
     Qz::Onboard::LocalAdapter::GetInstance()->Init(root.path(), tasks, true);
     serveSamples(server);
     listen();
@@ -49,7 +49,12 @@ struct Choice : testing::Test, DeviceMap {
   // No transfer may run while the process ends.
   void TearDown() override {
     server.behave();
-    await([] { return QzUrlStatistics::GetInstance()->Requests() == 0; });
+    awaitFreeWorkers();
+  }
+
+  static void startAgain() {
+    HybridDataSourceAdapter::GetInstance()->SetTaskManager(
+        Qz::Foundation::FoundationFactory::GetTaskManagerObj());
   }
 
   template <typename Event, typename Describe>
@@ -107,6 +112,9 @@ struct Choice : testing::Test, DeviceMap {
       ASSERT_LT(std::chrono::steady_clock::now(), end) << testing::PrintToString(answers);
       std::this_thread::yield();
     }
+  }
+  void awaitFreeWorkers() {
+    await([] { return QzUrlStatistics::GetInstance()->Requests() == 0; });
   }
   int usage(int type) const {
     return std::ranges::count(records.seen, type,
@@ -219,8 +227,8 @@ TEST_F(SlowServer, LosesThePlanAndItsRoutesToTheDevice) {
   EXPECT_THAT(answers, IsEmpty());
   clock.pass(1);
   EXPECT_THAT(answers, ElementsAre("device plan"));
+  awaitFreeWorkers();
   server.behave();
-  awaitReplies(1);
   publish(NavigateUsingRoute().setPathId("1"));
   clock.pass(50);
   EXPECT_THAT(outcome(), ElementsAre("device plan", testing::StartsWith("device route")));
@@ -265,9 +273,50 @@ TEST_F(SlowServer, ARerouteOfTheDeviceComesWhole) {
   clock.pass(10'049);
   EXPECT_THAT(answers, IsEmpty());
   clock.pass(1);
-  server.behave();
-  awaitReplies(1);
+  awaitFreeWorkers();
   EXPECT_THAT(outcome(), ElementsAre("device route", "device route", "device route end"));
+}
+
+TEST_F(SlowServer, ARerouteThatIsAskedForEachSecondKeepsItsTurn) {
+  hold(request<Reroute>("AB", {"B"}));
+  for (int second = 0; second < 10; ++second) {
+    clock.pass(1000);
+    publish(request<Reroute>("AB", {"B"}));
+  }
+  clock.pass(50);
+  EXPECT_THAT(outcome(), ElementsAre("device route end"));
+  EXPECT_EQ(server.requests().size(), 1u);
+}
+
+TEST_F(SlowServer, AReroutesAnswerNeverReachesAnotherTrip) {
+  switchHybrid(false);
+  Reroute deviation = request<Reroute>("AB", {"B"});
+  deviation.mutableCurrentRoute().addSegments();
+  hold(deviation);
+  hold(deviation);
+  server.behave();
+  EXPECT_THAT(outcome(), ElementsAre("server route", "server word", "server word end"));
+
+  server.misbehave(Fault::Hang, "Deviation");
+  hold(deviation);
+  publish(request<StartNavigation>("AB", {"KL"}));
+  EXPECT_THAT(outcome(), ElementsAre("server route", "server word", "server word end"));
+  awaitFreeWorkers();
+}
+
+TEST_F(SlowServer, NothingThatAnEarlierStartHasAskedForIsAnswered) {
+  hold(plan());
+  hold(GetEta().appendNav(trip({"AB", "BC"})));
+  hold(search(Public::SearchType_Poi));
+  startAgain();
+  server.behave();
+  awaitFreeWorkers();
+  loseNetwork();
+  publish(search(Public::SearchType_Poi));
+  publish(request<StartNavigation>("AB", {"KL"}));
+  startAgain();
+  clock.pass(20'000);
+  EXPECT_THAT(answers, IsEmpty());
 }
 
 // ---- The other kinds
@@ -335,7 +384,7 @@ TEST_F(Choice, TrafficReroutesAreTheServersAndSoAreTheirRoutes) {
   loseNetwork();
   const auto tryOut = [&](auto event, const std::string& key) {
     nameServer({key});
-    server.serve(key, HttpReply::plain({{key, bytes("0800")}}));
+    server.serve(key, HttpReply::plain({{key, bytes("0800 1a020807 1a020808")}}));
     publish(plan());
     clock.pass(50);
     EXPECT_THAT(outcome(), ElementsAre("device plan"));
@@ -349,6 +398,30 @@ TEST_F(Choice, TrafficReroutesAreTheServersAndSoAreTheirRoutes) {
   tryOut(DynamicMinimizeDelay(), "Traffic_Min_Delay_Deci_Reroute");
   tryOut(StaticAvoidSegment(), "Traffic_Static_Avoid_Selected_Seg_Deci_Reroute");
   tryOut(DynamicAvoidSegment(), "Traffic_Avoid_Selected_Seg_Deci_Reroute");
+}
+
+TEST_F(Choice, WhoOffersNoRoutesIsNotAskedForThem) {
+  const std::string key = "Traffic_Min_Delay_Deci_Reroute";
+  nameServer({"Decimated_MultiRouteWithSegment", "Chunk_Selection_Route", key});
+  server.serve(key, HttpReply::plain({{key, bytes("0800 1a020807")}}));  // only the present one
+  publish(plan());
+  EXPECT_THAT(outcome(), ElementsAre("server plan"));
+  loseNetwork();
+  publish(plan("AB", "AB"));
+  clock.pass(50);
+  EXPECT_THAT(outcome(), ElementsAre("plan 6"));
+  publish(NavigateUsingRoute().setPathId("7"));
+  EXPECT_EQ(outcome().at(0), "server route");
+
+  publish(plan());
+  clock.pass(50);
+  EXPECT_THAT(outcome(), ElementsAre("device plan"));
+  Recorder<DeciRerouteResponse> offers;
+  publish(DynamicMinimizeDelay());
+  await([&] { return !offers.seen.empty(); });
+  publish(NavigateUsingRoute().setPathId("1"));
+  clock.pass(50);
+  EXPECT_THAT(outcome(), ElementsAre(testing::StartsWith("device route")));
 }
 
 TEST_F(Choice, SearchesGoWhereTheHostPrefers) {
@@ -402,12 +475,16 @@ TEST_F(Choice, TheDeviceEstimatesForAFailedServerUnlessItNavigates) {
   };
   EXPECT_THAT(estimate(), ElementsAre("eta"));
   loseNetwork();
-  publish(request<StartNavigation>("AB", {"B"}));
-  clock.pass(50);
-  EXPECT_THAT(outcome(), ElementsAre("device route end"));
-  EXPECT_THAT(estimate(), ElementsAre("eta 1"));
-  publish(Public::StopNavigationRequest());
-  EXPECT_THAT(estimate(), ElementsAre("eta"));
+  const std::function<void()> ends[] = {[] { publish(Public::StopNavigationRequest()); },
+                                        startAgain};
+  for (const auto& end : ends) {
+    publish(request<StartNavigation>("AB", {"B"}));
+    clock.pass(50);
+    EXPECT_THAT(outcome(), ElementsAre("device route end"));
+    EXPECT_THAT(estimate(), ElementsAre("eta 1"));
+    end();
+    EXPECT_THAT(estimate(), ElementsAre("eta"));
+  }
 }
 
 TEST_F(Choice, AnEstimateSparesThePlanThatTheServerHasLeftToTheDevice) {

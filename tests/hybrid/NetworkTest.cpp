@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "foundation/util/Settings.h"
 #include "foundation/util/Util.h"
 #include "hybrid/network/NetworkStatusDetector.h"
@@ -121,6 +123,45 @@ TEST_F(Network, TheHeartbeatBringsItBackOnlyWhileTheHostIsConnected) {
   hostSays(NetworkStatus_Connected);
   EXPECT_THAT(changesIn(119'999), IsEmpty());
   EXPECT_THAT(changesIn(1), ElementsAre(true));
+}
+
+TEST_F(Network, NothingIsWatchedOrFetchedBetweenAStopAndAStart) {
+  hostSays(NetworkStatus_Disconnected);
+  EXPECT_THAT(changesIn(0), ElementsAre(false));
+  NetworkStatusDetector::GetInstance()->Stop();
+  transfers(4, QzUrl::COULDNT_CONNECT);
+  EXPECT_THAT(changesIn(180'000), IsEmpty());
+  EXPECT_THAT(server.requests(), IsEmpty());
+
+  NetworkStatusDetector::GetInstance()->Init(tasks());
+  EXPECT_THAT(changesIn(0), ElementsAre(true));
+  server.misbehave(Fault::NotFound);
+  transfers(4, QzUrl::COULDNT_CONNECT);
+  EXPECT_THAT(changesIn(500), ElementsAre(false));
+}
+
+// The download of a test hangs meanwhile.
+TEST_F(Network, NobodyWaitsForATest) {
+  struct Listener : SwitchStatusMachineListener {
+    void OnEnterStatus(SwitchStatus status) override { entered.push_back(status); }
+    std::vector<SwitchStatus> entered;
+  } listener;
+  SwitchStatusMachine machine(listener);
+  machine.OnCondition(ConditionDeviceDisconnected);
+  server.misbehave(Fault::Hang);
+  auto test = std::async([&] { machine.OnCondition(ConditionDeviceConnected); });
+  server.waitForRequests(1);
+  auto others = std::async([&] {
+    machine.Init(SwitchStatusAvailable);
+    machine.OnCondition(ConditionDeviceDisconnected);
+  });
+  EXPECT_EQ(others.wait_for(std::chrono::seconds(15)), std::future_status::ready);
+  server.behave();
+  test.get();
+  others.get();
+  EXPECT_THAT(listener.entered,
+              ElementsAre(SwitchStatusUnavailable, SwitchStatusAvailable, SwitchStatusUnavailable))
+      << "what the test finds is out of date";
 }
 
 struct UrlMonitor : WithTransfers, QzUrlMonitorListener {

@@ -227,7 +227,7 @@ TEST_F(Tiles, FailWhenTheMapDoesNotTellWhatTheyShow) {
   EXPECT_EQ(ask(GetMapTile{{withRoad}, 0}).errors.at(0).request.tileIds, Ids{withRoad});
 }
 
-TEST_F(Tiles, ComeFromTheFileUntilTheMapHasAnotherVersion) {
+TEST_F(Tiles, ComeFromTheFileUntilAnotherMapIsInstalled) {
   start();
   EXPECT_EQ(resultOf(GetMapTile{{withRoad}, 0}).tiles.at(0).dataSet, "made");
   forge("OLD ROAD");
@@ -236,17 +236,21 @@ TEST_F(Tiles, ComeFromTheFileUntilTheMapHasAnotherVersion) {
   start();
   EXPECT_EQ(nameOfRoad(), "OLD ROAD");
 
-  describe("\"made\"", "\"remade\"");
-  reopenMap();
-  start();
-  EXPECT_NE(nameOfRoad(), "OLD ROAD");
+  for (const char* version :
+       {"\"made\"", "\"remade\""}) {  // a region of that release, then another
+    forge("OLD ROAD");
+    describe("\"made\"", version);
+    reopenMap();
+    start();
+    EXPECT_NE(nameOfRoad(), "OLD ROAD");
+  }
 }
 
 TEST_F(Tiles, WaitWhilePausedAndMayBeWithdrawn) {
   start();
   adapter.PauseMapService();
   const auto partly = send(GetMapTile{{withRoad, empty}, 0}), wholly = send(GetMapTile{{empty}, 0}),
-             otherLevel = send(GetMapTile{{empty}, 1});
+             otherLevel = send(GetMapTile{{empty}, 1}), driven = send(GetMapTile{{empty}, 0, true});
   clock.pass(1000);
   adapter.HandleDataServiceAdapterReq(CancelMapTile{{empty}, 0});
   adapter.ResumeMapService();
@@ -255,6 +259,7 @@ TEST_F(Tiles, WaitWhilePausedAndMayBeWithdrawn) {
   EXPECT_EQ(partly->count(), 1u);
   EXPECT_EQ(wholly->count(), 0u);
   EXPECT_EQ(otherLevel->count(), 1u);
+  EXPECT_EQ(driven->count(), 1u);
 
   adapter.PauseMapService();
   const auto dropped = send(GetMapTile{{withRoad}, 0});

@@ -102,7 +102,7 @@ TEST_F(HovRoutes, TheLanesOpenOnlyForWhoSaysHeDoesNotAvoidThem) {
   EXPECT_NEAR(best(plan).getTotalDistanceInMeters(), 800, 15);
 }
 
-TEST_F(Routes, APlannedRouteMayBeLookedAtButDrivenOnlyOnce) {
+TEST_F(Routes, APlansRoutesCanBeChosenUntilTheNextPlanSucceeds) {
   const std::string name = best(request<GetRoutePlan>("AB", {"EF"})).getRouteName();
   NavigateUsingRoute go, look;
   go.setPathId(name).setRequestId(6);
@@ -113,11 +113,13 @@ TEST_F(Routes, APlannedRouteMayBeLookedAtButDrivenOnlyOnce) {
   const NavigationResponse driven = resultOf(go);
   EXPECT_EQ(driven.getRequestId(), 6);
   EXPECT_EQ(driven.getRoutes(0).getRouteId(), name);
-  EXPECT_EQ(ask(go).errors.at(0).getUsingRouteError().getError(), 1);
 
-  go.setPathId(best(request<GetRoutePlan>("AB", {"EF"})).getRouteName());
+  resultOf(request<Reroute>("BC", {"EF"}));
   resultOf(GetEta().appendNav(trip({"AB", "CG"})));
-  EXPECT_EQ(ask(go).errors.size(), 1u) << "another calculation has replaced the plan";
+  EXPECT_EQ(ask(request<GetRoutePlan>("AB", {"AB"})).errors.size(), 1u);
+  EXPECT_EQ(resultOf(go).getRoutes(0).segmentsCount(), 3);
+  best(request<GetRoutePlan>("AB", {"BC"}));
+  EXPECT_EQ(ask(go).errors.at(0).getUsingRouteError().getError(), 1);
 }
 
 struct TwoRoutes : Routes {
@@ -182,7 +184,9 @@ TEST_F(Routes, OnlyWhatIsCancelledOrReplacedStaysSilent) {
   };
   EXPECT_THAT(outcomes(Public::CancelStartNavigationRequest().setRequestId(2)),
               ElementsAre("result", "none", "result", "result"));
-  EXPECT_THAT(outcomes(Public::CancelRoutePlanRequest().setRequestId(0)), testing::Each("result"));
+  for (const int id : {0, 2})  // the second is a start's
+    EXPECT_THAT(outcomes(Public::CancelRoutePlanRequest().setRequestId(id)),
+                testing::Each("result"));
   EXPECT_THAT(outcomes(Public::StopNavigationRequest()),
               ElementsAre("none", "none", "none", "error"));
   EXPECT_THAT(outcomes(plan), ElementsAre("none", "result", "result", "error"));
@@ -222,6 +226,16 @@ TEST_F(LongRoutes, ComeInPiecesThatJoin) {
   EXPECT_EQ(segments, 11);
   EXPECT_NEAR(metres, 149'000, 2000);
   EXPECT_NEAR(end.getLongitude(), at("KL").getLongitude(), 5e-5);
+}
+
+TEST_F(LongRoutes, ComeWholeWhenACancelIsLate) {
+  int pieces = 0;
+  adapter.HandleDataServiceAdapterReq(request<StartNavigation>("AB", {"KL"}, 8), [&](auto&) {
+    ++pieces;
+    adapter.HandleDataServiceAdapterReq(Public::CancelStartNavigationRequest().setRequestId(8));
+  });
+  clock.pass(1000);
+  EXPECT_EQ(pieces, 3);
 }
 
 TEST_F(LongRoutes, AStopEndsThePieces) {

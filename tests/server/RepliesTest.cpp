@@ -257,7 +257,7 @@ std::vector<Row> searchRows() {
                 "SuggestItem {Lat: 1.5 Lon: 2.5 Showterm: 'Tea' SearchTerm: 'tea'}")},
        {found + "Suggestion {DisplayLabel: 'Tea' SearchRequest {QueryString: 'tea'"
                 " NearPoi {Location {Latitude: 1.5 Longitude: 2.5}}}}}"}},
-      {search, {ad}, {"ok Response {RequestId: 9 Source: 1" + banner + "}"}},
+      {search, {ad}, {"error RequestId: 9 Error: 1"}},
       {search,
        {package("SearchPoi", "ProtoPoiSearchResp", refusal + "Pois {}"), ad},
        {"ok Status: 7 StatusString: 'no' Response {RequestId: 9 Source: 1" + banner + "}"}},

@@ -1,3 +1,4 @@
+#include "foundation/Factory.h"
 #include "server/Support.h"
 #include "server/transport/NetworkManager.h"
 
@@ -314,37 +315,51 @@ TEST_F(Requests, ProfilesAndAddressesAddUp) {
   EXPECT_EQ(reformatter.GetUrlByKey("onebox"), "");
 }
 
-TEST_F(Requests, ACancelFindsTheFirstRequestOfItsIdInItsTable) {
+TEST_F(Requests, ACancelFindsTheRequestsOfItsKindAndId) {
   occupyWorkers();
   auto first = ask<GetRoutePlan>(plan).send(), second = ask<GetRoutePlan>(plan).send();
+  auto start = ask<StartNavigation>(plan).send();
   auto kept = ask<SearchPoi>(search).send();
   auto address = ask<AutocompleteAddress>("Req {RequestId: 2}").send();
   auto detour = ask<AvoidIncidentAhead>("RequestId: 3").send();
   auto chosen = ask<NavigateUsingRoute>("PathId: '7' RequestId: 4").send();
   auto wayBack = ask<Reroute>(reroute).send();  // without an id
+  auto oldEdges = ask<GetEdges>("RouteId: '7'").send(),
+       edges = ask<GetEdges>("RouteId: '8'").send();
   tell<Public::CancelRoutePlanRequest>("RequestId: 0");
   tell<Public::CancelAvoidIncidentAheadRequest>("RequestId: 0");
   tell<Public::CancelNavigateUsingRouteRequest>("RequestId: 4");
-  tell<Public::CancelStartNavigationRequest>("RequestId: 1");
+  tell<Public::CancelStartNavigationRequest>("RequestId: 2");
   tell<Public::CancelRoutePlanRequest>("RequestId: 1");
   tell<Public::CancelPoiSearchRequest>("RequestId: 2");
   tell<Public::CancelAvoidIncidentAheadRequest>("RequestId: 3");
   server.behave();
 
-  for (auto* cancelled : {&first, &address, &detour, &chosen})
+  for (auto* cancelled : {&first, &second, &address, &detour, &chosen, &oldEdges})
     EXPECT_THAT(cancelled->get(), IsEmpty());
-  for (auto* answered : {&second, &kept}) EXPECT_THAT(answered->get(), SizeIs(1));
-  EXPECT_THAT(wayBack.get(), SizeIs(3));
-  EXPECT_THAT(server.requests(), SizeIs(6));
+  for (auto* answered : {&kept, &edges}) EXPECT_THAT(answered->get(), SizeIs(1));
+  for (auto* route : {&start, &wayBack}) EXPECT_THAT(route->get(), SizeIs(3));
+  EXPECT_THAT(server.requests(), SizeIs(7));
+}
+
+TEST_F(Requests, AnotherStartWithdrawsWhatIsLeft) {
+  occupyWorkers();
+  auto route = ask<StartNavigation>(plan).send(), found = ask<SearchPoi>(search).send();
+  reformatter.Init(Qz::Foundation::FoundationFactory::GetTaskManagerObj());
+  server.behave();
+  EXPECT_THAT(route.get(), IsEmpty());
+  EXPECT_THAT(found.get(), IsEmpty());
 }
 
 TEST_F(Requests, AStopDropsTheRepliesOfRoutesEvenAfterEarlierOnesOfTheSameId) {
   for (int i = 0; i < 20; ++i) ASSERT_THAT(ask<Reroute>(reroute).send().get(), SizeIs(3));
   server.misbehave(Fault::Hang);
-  auto running = ask<Reroute>(reroute).send(), kept = ask<SearchPoi>(search).send();
-  server.waitForRequests(22);
+  auto edges = ask<GetEdges>("RouteId: '7'").send(), running = ask<Reroute>(reroute).send(),
+       kept = ask<SearchPoi>(search).send();
+  server.waitForRequests(23);
   tell<Public::StopNavigationRequest>("");
   server.behave();
+  EXPECT_THAT(edges.get(), IsEmpty());
   EXPECT_THAT(running.get(), IsEmpty());
   EXPECT_THAT(kept.get(), SizeIs(1));
 }
@@ -356,12 +371,18 @@ TEST_F(Requests, CallbacksMaySendWhileOthersDo) {
   auto ended = ends->promise.get_future();
   std::function<void(std::shared_ptr<Collector<int>>)> next = [&](auto chain) {
     if (--left < 0) return chain->add(0);
-    reformatter.HandleDataServiceAdapterReq(GetEdges().setRouteId("7"),
+    reformatter.HandleDataServiceAdapterReq(GetTrafficSummary(),
                                             [&, chain](auto&) { next(chain); });
   };
   for (int i = 0; i < chains; ++i) next(ends);
   ends.reset();
   EXPECT_THAT(ended.get(), SizeIs(chains));
+}
+
+TEST_F(Requests, AlertsAreNotRepeatedAsTheyAreSoonAskedForAnew) {
+  server.misbehave(Fault::NotFound);
+  ask<GetTrafficAlerts>().send().get();
+  EXPECT_THAT(server.requests(), SizeIs(1));
 }
 
 TEST_F(Requests, TheTrackingPolicyIsFetchedWithGet) {

@@ -150,10 +150,10 @@ struct Tiles : WithServer {
     return std::to_string(zoom) + "/" + std::to_string(tile >> 24) + "," +
            std::to_string(tile & 0xffffff);
   }
-  std::future<Texts> want(std::vector<long long> ids, int zoom = 0) {
+  std::future<Texts> want(std::vector<long long> ids, int zoom = 0, bool isForDrive = false) {
     const auto answers = std::make_shared<Collector<std::string>>();
     reformatter.HandleDataServiceAdapterReq(
-        Internal::GetMapTile{std::move(ids), zoom},
+        Internal::GetMapTile{std::move(ids), zoom, isForDrive},
         [=](auto& result) {
           for (const auto& tile : result->tiles)
             answers->add(name(tile.tileId, result->zoom) + " roads " +
@@ -209,16 +209,35 @@ TEST_F(Tiles, AConfigurationThatWasALogInPageIsAskedForAgain) {
   EXPECT_THAT(answers, ElementsAre("0/4,8 roads 1"));
 }
 
+TEST_F(Tiles, AnotherServerHelpsAtOnceWhileTheFormerHangs) {
+  locate();
+  want({0}, 9).get();
+  server.misbehave(Fault::Hang, "/vectorMap/");
+  auto early = want({id(4, 8)});
+  for (long long x = 6; x < 16; x += 2) want({id(x, 8)});
+  server.waitForRequests(5);
+  StandInServer other;
+  other.serve("/BigTileConfig", HttpReply{configuration("Zoomlevel {Level: 0 Power: 1}"
+                                                        " Zoomlevel {Level: 1 Power: 1}")});
+  other.serve("/1/4/2", HttpReply{bigTile});
+  Public::ServiceLocatorUpdateRequest change;
+  change.addServices().setName("vectorMap").setUrl(other.url());
+  reformatter.SetServiceMapping(change);
+  EXPECT_THAT(early.get(), ElementsAre("0/4,8 roads 1"));
+}
+
 TEST_F(Tiles, ADownloadEndsWithItsLastWaitingTile) {
   locate();
   want({0}, 9).get();
   server.misbehave(Fault::Hang);
-  auto cancelled = want({id(4, 8), id(6, 8)}), kept = want({id(4, 9)});
+  auto cancelled = want({id(4, 8), id(6, 8)}), kept = want({id(4, 9)}),
+       driven = want({id(4, 8)}, 0, true);
   server.waitForRequests(3);
   reformatter.HandleDataServiceAdapterReq(Internal::CancelMapTile{{id(4, 8), id(6, 8)}, 0});
   EXPECT_THAT(cancelled.get(), IsEmpty());
   server.behave();
   EXPECT_THAT(kept.get(), ElementsAre("0/4,9 roads 0"));
+  EXPECT_THAT(driven.get(), ElementsAre("0/4,8 roads 1"));
   FoundationFactory::GetTaskManagerObj()->ShutDown();
   EXPECT_EQ(downloads(), 2u);
 }

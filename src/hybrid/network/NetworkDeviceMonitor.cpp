@@ -37,10 +37,13 @@ void NetworkDeviceMonitor::handleNetworkStatusEvent(NetworkStatus status) {
                           Foundation::TaskPriority::High, false);
 }
 
-// Tasks may overtake each other; the last report must still be the host's last word.
+// Tasks may overtake each other, and none waits for another's download.
 void NetworkDeviceMonitor::StatusChangeTask() {
-  const std::lock_guard lock(reportLock_);
-  listener_.NetworkDeviceStatusChanged(isConnected_);
+  bool told = false;
+  do {
+    told = isConnected_;
+    listener_.NetworkDeviceStatusChanged(told);
+  } while (told != isConnected_);
 }
 
 }  // namespace Qz::Hybrid

@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <memory>
-#include <mutex>
 
 #include "bus/EventHandler.h"
 #include "foundation/tasks/TaskManager.h"
@@ -14,7 +13,7 @@ namespace Qz::Hybrid {
 class NetworkDeviceMonitorListener {
  public:
   virtual ~NetworkDeviceMonitorListener() = default;
-  // On a worker, one call at a time.
+  // On workers, and a call may last. The last one has the host's last word.
   virtual void NetworkDeviceStatusChanged(bool isConnected) = 0;
 };
 
@@ -52,7 +51,6 @@ class NetworkDeviceMonitor
   NetworkDeviceMonitorListener& listener_;
   std::shared_ptr<Foundation::TaskManager> taskManager_;
   std::atomic<bool> isConnected_ = true;
-  std::mutex reportLock_;  // taken before the listener's
 };
 
 }  // namespace Qz::Hybrid

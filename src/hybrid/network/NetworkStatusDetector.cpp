@@ -24,6 +24,12 @@ void NetworkStatusDetector::Init(const std::shared_ptr<Foundation::TaskManager>&
   machine_.Init(SwitchStatusAvailable);
 }
 
+void NetworkStatusDetector::Stop() {
+  urlMonitor_->StopMonitor();
+  heartbeater_->Init(nullptr);  // or a test that still runs might start it again
+  heartbeater_->StopHeartbeat();
+}
+
 void NetworkStatusDetector::NetworkDeviceStatusChanged(bool isConnected) {
   machine_.OnCondition(isConnected ? ConditionDeviceConnected : ConditionDeviceDisconnected);
 }

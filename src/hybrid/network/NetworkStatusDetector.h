@@ -25,6 +25,8 @@ class NetworkStatusDetector
 
   // While no bus thread runs. It begins with "available", until a monitor knows better.
   void Init(const std::shared_ptr<Foundation::TaskManager>& taskManager);
+  // As the SDK stops. Until the next Init nothing is watched or fetched.
+  void Stop();
   // For any thread; never waits.
   bool IsNetworkAvailable() const { return machine_.GetCurrentStatus() == SwitchStatusAvailable; }
 

@@ -8,8 +8,10 @@ namespace {
 
 using Common::Util;
 
-constexpr int64_t secondsBetweenTests = 30;  // of those that the URL monitor asks for
+constexpr uint32_t secondsBetweenTests = 30;  // of those that the URL monitor asks for
 constexpr double uselessBytesPerSecond = 10;
+
+uint32_t ticket() { return static_cast<uint32_t>(Util::GetTimeTicket()); }
 
 bool hasSpeedProbe() {
   std::string address;
@@ -21,31 +23,42 @@ bool hasSpeedProbe() {
 }  // namespace
 
 SwitchStatusMachine::SwitchStatusMachine(SwitchStatusMachineListener& listener)
-    : listener_(listener), lastTestTime_(Util::GetTimestamp()) {}
+    : listener_(listener), lastTestTicket_(ticket()) {}
 
 void SwitchStatusMachine::Init(SwitchStatus status) {
   const std::lock_guard lock(lock_);
+  ++decisions_;
   status_ = status;
   listener_.OnEnterStatus(status);
 }
 
 void SwitchStatusMachine::OnCondition(SwitchCondition condition) {
   const bool canTest = hasSpeedProbe();
-  const std::lock_guard lock(lock_);
-  const bool isTestDue = canTest && Util::GetTimestamp() > lastTestTime_ + secondsBetweenTests;
-  if (status_ == SwitchStatusAvailable) {
-    if (condition == ConditionDeviceDisconnected ||
-        (condition == ConditionUrlFailed && isTestDue && !PerformBandwidthTest()))
-      ChangeStatus(SwitchStatusUnavailable);
-  } else {
-    const bool mayBeBack = condition == ConditionDeviceConnected ||
-                           condition == ConditionHeartbeatPassed ||
-                           (condition == ConditionUrlHealthy && isTestDue);
-    if (mayBeBack && (!canTest || PerformBandwidthTest())) ChangeStatus(SwitchStatusAvailable);
+  std::unique_lock lock(lock_);
+  if (condition == ConditionDeviceDisconnected) return ChangeStatus(SwitchStatusUnavailable);
+  // By the difference, a clock that is set back holds up no test.
+  const bool isTestDue = canTest && (ticket() - lastTestTicket_) / 1000 > secondsBetweenTests;
+  const bool isAvailable = status_ == SwitchStatusAvailable;
+  const bool mayChange = isAvailable ? condition == ConditionUrlFailed && isTestDue
+                                     : condition == ConditionDeviceConnected ||
+                                           condition == ConditionHeartbeatPassed ||
+                                           (condition == ConditionUrlHealthy && isTestDue);
+  if (!mayChange) return;
+  if (canTest) {
+    const uint32_t decisions = decisions_;
+    lastTestTicket_ = ticket();
+    lock.unlock();
+    const bool passes = PerformBandwidthTest();
+    lock.lock();
+    lastTestTicket_ = ticket();
+    if (decisions != decisions_ || passes == isAvailable) return;
   }
+  ChangeStatus(isAvailable ? SwitchStatusUnavailable : SwitchStatusAvailable);
 }
 
 void SwitchStatusMachine::ChangeStatus(SwitchStatus status) {
+  ++decisions_;
+  if (status == status_) return;
   history_.AddRecord(status);
   status_ = status;
   listener_.OnEnterStatus(status);
@@ -55,7 +68,6 @@ bool SwitchStatusMachine::PerformBandwidthTest() {
   const double speed = Network::NetworkManager::GetInstance()->TestNetworkSpeed();
   const bool passes = speed > uselessBytesPerSecond;
   log("PerformBandwidthTest() return ", passes, " : donwload speed = ", speed);
-  lastTestTime_ = Util::GetTimestamp();
   return passes;
 }
 

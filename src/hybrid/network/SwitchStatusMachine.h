@@ -31,9 +31,10 @@ class SwitchStatusMachine {
  public:
   explicit SwitchStatusMachine(SwitchStatusMachineListener& listener);
 
-  // Enters the status, whatever it was before.
+  // Enters the status, whatever it was before and whatever a running test will find.
   void Init(SwitchStatus status);
-  // May download on the calling thread, or wait for another's download.
+  // May download on the calling thread. Nobody else waits for that, and what it finds counts only
+  // if nothing has been decided meanwhile.
   void OnCondition(SwitchCondition condition);
   // Never waits.
   SwitchStatus GetCurrentStatus() const { return status_; }
@@ -42,12 +43,13 @@ class SwitchStatusMachine {
   static constexpr Common::TaggedLog log{"SwitchStatusMachine"};
 
   void ChangeStatus(SwitchStatus status);
-  bool PerformBandwidthTest();
+  static bool PerformBandwidthTest();
 
   SwitchStatusMachineListener& listener_;
   std::mutex lock_;  // guards changes of all that follows; taken before the history's
   std::atomic<SwitchStatus> status_ = SwitchStatusAvailable;
-  int32_t lastTestTime_;  // seconds since 1970
+  uint32_t decisions_ = 0;  // so far
+  uint32_t lastTestTicket_;
   StatusChangeHistory history_;
 };
 

@@ -29,6 +29,7 @@ bool PendingTiles::request(std::span<const int64_t> keys) {
   const int64_t now = Common::Util::GetTimestamp();
   GetMapTile request;
   request.zoom = zoomOfKey(keys.front());
+  request.isForDrive = true;
   std::string ids;
 
   const std::lock_guard lock(m_pendingTileIdsMutex);

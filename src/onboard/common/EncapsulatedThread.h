@@ -34,6 +34,13 @@ class EncapsulatedThread : public std::enable_shared_from_this<EncapsulatedThrea
   void CancelAllRequest();
   // Cancels the requests that pass the test, and asks the others to give way.
   void MakeWay(const std::function<bool(const AbstractRequest&)>& isCancelled);
+  // The test is called under the lock, with the request and whether it runs.
+  template <typename Test>
+  void CancelIf(Test isCancelled) {
+    const std::lock_guard lock(lock_);
+    if (current_ && isCancelled(*current_, true)) current_->Abort();
+    waiting_.remove_if([&](const RequestPtr& request) { return isCancelled(*request, false); });
+  }
 
   // The running request ends; no other begins until Resume.
   void Pause();
@@ -42,15 +49,6 @@ class EncapsulatedThread : public std::enable_shared_from_this<EncapsulatedThrea
   // For good: refuses the requests that wait and returns when the running one has ended. Not from
   // a request's callback.
   void Retire();
-
- protected:
-  // The test is called under the lock, with the request and whether it runs.
-  template <typename Test>
-  void CancelIf(Test isCancelled) {
-    const std::lock_guard lock(lock_);
-    if (current_ && isCancelled(*current_, true)) current_->Abort();
-    waiting_.remove_if([&](const RequestPtr& request) { return isCancelled(*request, false); });
-  }
 
  private:
   void StartThread();  // needs lock_

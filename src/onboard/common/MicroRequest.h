@@ -19,6 +19,8 @@ class MicroRequest : public AbstractRequest {
   void Refuse() override {
     if (!isAnswered_) FailureResponse(refusalOf(GetEvent()));
   }
+  // For any thread: whether the first part of its answer is out.
+  bool HasBegunToAnswer() const { return hasBegunToAnswer_; }
 
  protected:
   explicit MicroRequest(Request<Event> request)
@@ -31,6 +33,7 @@ class MicroRequest : public AbstractRequest {
 
   void SuccessResponse(ResultOf<Event> result, bool isLast = true) {
     isAnswered_ = isLast;
+    hasBegunToAnswer_ = true;
     if (!isAborted_) request_.succeed(std::move(result));
   }
   void FailureResponse(ErrorOf<Event> error) {
@@ -41,6 +44,7 @@ class MicroRequest : public AbstractRequest {
  private:
   const Request<Event> request_;
   std::atomic<bool> isAborted_ = false;
+  std::atomic<bool> hasBegunToAnswer_ = false;
   bool isAnswered_ = false;
 };
 

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "onboard/routes/RouteConversion.h"
-
 namespace Qz::Onboard {
 
 using namespace micro;
@@ -21,7 +19,6 @@ void RouteMaker::Turn::resumeTiles() {
 int RouteMaker::calculate(const Trip& trip, const std::function<bool()>& isAborted) {
   routing_.Clear();  // forgets an abort too
   routeHandle_ = nullptr;
-  routeNames_.clear();
 
   routing_.SetOrig(trip.origin);
   routing_.SetDest(trip.destination);
@@ -40,33 +37,24 @@ bool RouteMaker::shapeOf(int index, double metres, RoutePathPoints& points) {
                                         index) != 0;
 }
 
-int RouteMaker::guide(int index, int firstBudget, int laterBudget, const PieceReceiver& receive) {
-  BaseRouteInfo route;
-  RouteOrigDestPoints ends;
-  if (routing_.GetBaseRoutePath(routeHandle_, route, ends, index) != 0)
-    return GuidanceResult::noGuidance;
+int RouteMaker::guide(const RouteStruct& route, int firstBudget, int laterBudget,
+                      const PieceReceiver& receive) {
   guidance_.Reset();
   for (int budget = firstBudget;; budget = laterBudget) {
     INavRoute* made = nullptr;
     bool more = false;
-    const int result = guidance_.GeneratePartialGuidance(route, ends, budget, &made, more);
+    const int result =
+        guidance_.GeneratePartialGuidance(route.route, route.odPoints, budget, &made, more);
     const std::unique_ptr<INavRoute> piece(made);
     if (result != GuidanceResult::success || !receive(*piece, !more) || !more) return result;
   }
 }
 
-void RouteMaker::removeRoutes() {
-  routing_.RemoveRoute(std::exchange(routeHandle_, nullptr));
-  routeNames_.clear();
-}
+void RouteMaker::removeRoutes() { routing_.RemoveRoute(std::exchange(routeHandle_, nullptr)); }
 
-std::string RouteMaker::name(int index) {
-  return routeNames_.emplace(std::to_string(AllocNewRouteId()), index).first->first;
-}
-
-int RouteMaker::indexOf(const std::string& name) const {
-  const auto found = routeNames_.find(name);
-  return found == routeNames_.end() ? -1 : found->second;
+const RouteStruct* RouteMaker::planned(const std::string& name) const {
+  const auto found = plan_.find(name);
+  return found == plan_.end() ? nullptr : &found->second;
 }
 
 void RouteMaker::abort() {

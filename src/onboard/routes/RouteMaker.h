@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <string>
+#include <utility>
 
 #include "onboard/common/EncapsulatedThread.h"
 #include "onboard/routes/Trip.h"
@@ -11,8 +12,7 @@
 namespace Qz::Onboard {
 
 // What the requests of the routing executor do with the engine, and what they leave each other: the
-// routes of the last calculation, and their names where it was a plan. For that executor only,
-// except `abort`.
+// routes of the last plan. For that executor only, except `abort`.
 class RouteMaker {
  public:
   // Held by a request while it works. Tiles wait meanwhile, to leave the processor to the route.
@@ -29,6 +29,8 @@ class RouteMaker {
     EncapsulatedThread* paused_;
   };
 
+  using Plan = std::map<std::string, micro::RouteStruct>;  // by the routes' names
+
   // Gets a piece of a route's maneuvers, and whether it is the last; false stops.
   using PieceReceiver = std::function<bool(INavRoute& piece, bool isLast)>;
 
@@ -42,13 +44,14 @@ class RouteMaker {
   // To draw, the coarser the longer the route is. False when the map cannot be read.
   bool shapeOf(int index, double metres, micro::RoutePathPoints& points);
   // 0, or the code of the first failure. The budgets are in metres.
-  int guide(int index, int firstBudget, int laterBudget, const PieceReceiver& receive);
+  int guide(const micro::RouteStruct& route, int firstBudget, int laterBudget,
+            const PieceReceiver& receive);
   void removeRoutes();
 
-  // A new name, under which the route is found as long as it exists.
-  std::string name(int index);
-  // -1 for an unknown name.
-  int indexOf(const std::string& name) const;
+  // Its routes can be driven until the next one is kept, whatever is calculated meanwhile.
+  void keep(Plan plan) { plan_ = std::move(plan); }
+  // Null for an unknown name.
+  const micro::RouteStruct* planned(const std::string& name) const;
 
   void abort();
 
@@ -57,7 +60,7 @@ class RouteMaker {
   MicroServiceGuidance& guidance_;
   EncapsulatedThread& mapExecutor_;
   void* routeHandle_ = nullptr;
-  std::map<std::string, int> routeNames_;
+  Plan plan_;
 };
 
 }  // namespace Qz::Onboard

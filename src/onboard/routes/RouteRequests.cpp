@@ -43,22 +43,25 @@ void MicroRoutePlanRequest::RequestAndResponse() {
   if (const int result = Calculate(tripOf(GetEvent()))) return Fail(result);
   Internal::RoutePlanResponse response;
   response.setStatus(0).setRequestId(GetEvent().getRequestId());
+  RouteMaker::Plan plan;
   int index = 0;
   for (const micro::RouteStruct& route : maker_.routes()) {
-    if (const int result = Summarise(index++, route.route, response.addRoutes()))
-      return Fail(result);
+    Internal::RouteSummary entry = response.addRoutes();
+    if (const int result = Summarise(index++, route, entry)) return Fail(result);
     if (MustStop()) return Refuse();
+    plan.emplace(entry.getRouteSummary().getRouteName(), route);
   }
+  maker_.keep(std::move(plan));
   SuccessResponse(response);
 }
 
-int MicroRoutePlanRequest::Summarise(int index, const micro::BaseRouteInfo& route,
+int MicroRoutePlanRequest::Summarise(int index, const micro::RouteStruct& route,
                                      Internal::RouteSummary entry) {
-  const RouteTotals totals = totalsOf(route);
+  const RouteTotals totals = totalsOf(route.route);
   Public::RouteSummary summary = entry.mutableRouteSummary();
   summary.setTotalDistanceInMeters(totals.metres)
       .setTotalTimeInSeconds(totals.seconds)
-      .setRouteName(maker_.name(index));
+      .setRouteName(std::to_string(AllocNewRouteId()));
 
   micro::RoutePathPoints shape;
   if (!maker_.shapeOf(index, totals.metres, shape)) return RouteResult::noReader;
@@ -66,11 +69,12 @@ int MicroRoutePlanRequest::Summarise(int index, const micro::BaseRouteInfo& rout
     for (const auto& edge : leg.edgePoints)
       for (const micro::BaseIntLatLon& point : edge)
         placeAt(entry.addRoute(), point.lat, point.lon);
-  return CaclRouteSegments(index, summary);
+  return CaclRouteSegments(route, summary);
 }
 
-int MicroRoutePlanRequest::CaclRouteSegments(int index, Public::RouteSummary& summary) {
-  return maker_.guide(index, wholeLeg, wholeLeg, [&](INavRoute& leg, bool) {
+int MicroRoutePlanRequest::CaclRouteSegments(const micro::RouteStruct& route,
+                                             Public::RouteSummary& summary) {
+  return maker_.guide(route, wholeLeg, wholeLeg, [&](INavRoute& leg, bool) {
     for (int i = 0; i < leg.GetSegmentCount(); ++i) {
       const ruvadav::RUVADAV_SEGMENT& maneuver = *leg.GetSegmentAt(i);
       Public::RouteTurn turn = summary.addTurn();
@@ -85,12 +89,13 @@ int MicroRoutePlanRequest::CaclRouteSegments(int index, Public::RouteSummary& su
 template <typename Event>
 void NavigationRequest<Event>::navigateAnew(Turn* resumedEarly) {
   if (const int result = this->Calculate(tripOf(this->GetEvent()))) return this->Fail(result);
-  deliver(0, std::to_string(AllocNewRouteId()), resumedEarly);
+  deliver(this->maker_.routes().front(), std::to_string(AllocNewRouteId()), resumedEarly);
   this->maker_.removeRoutes();
 }
 
 template <typename Event>
-void NavigationRequest<Event>::deliver(int index, const std::string& routeId, Turn* resumedEarly) {
+void NavigationRequest<Event>::deliver(const micro::RouteStruct& route, const std::string& routeId,
+                                       Turn* resumedEarly) {
   if (this->IsAborted()) return;
   int chunkStart = 0;
   const auto answer = [&](INavRoute& piece, bool isLast) {
@@ -103,7 +108,7 @@ void NavigationRequest<Event>::deliver(int index, const std::string& routeId, Tu
     if (resumedEarly) resumedEarly->resumeTiles();
     return !this->IsAborted();
   };
-  if (const int result = this->maker_.guide(index, firstPiece, laterPiece, answer))
+  if (const int result = this->maker_.guide(route, firstPiece, laterPiece, answer))
     this->Fail(result);
 }
 
@@ -119,10 +124,9 @@ void MicroRerouteRequest::RequestAndResponse() {
 
 void MicroUsingRouteRequest::RequestAndResponse() {
   Turn turn(maker_, Turn::PauseTiles);
-  const int index = maker_.indexOf(GetEvent().getPathId());
-  if (index < 0) return Fail(RouteResult::noRoute);
-  deliver(index, GetEvent().getPathId(), &turn);
-  if (!GetEvent().getNav().getIsStaticNavigation()) maker_.removeRoutes();
+  const micro::RouteStruct* const route = maker_.planned(GetEvent().getPathId());
+  if (!route) return Fail(RouteResult::noRoute);
+  deliver(*route, GetEvent().getPathId(), &turn);
 }
 
 // ---- Arrival times

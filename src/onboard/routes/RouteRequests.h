@@ -47,15 +47,15 @@ class YieldingRequest : public RouteRequest<Event> {
   std::atomic<bool> givesWay_ = false;
 };
 
-// Up to three routes, summed up. They stay for MicroUsingRouteRequest.
+// Up to three routes, summed up. If all goes well, they stay for MicroUsingRouteRequest.
 class MicroRoutePlanRequest : public YieldingRequest<Internal::GetRoutePlan> {
  public:
   using YieldingRequest::YieldingRequest;
   void RequestAndResponse() override;
 
  private:
-  int Summarise(int index, const micro::BaseRouteInfo& route, Internal::RouteSummary entry);
-  int CaclRouteSegments(int index, Public::RouteSummary& summary);
+  int Summarise(int index, const micro::RouteStruct& route, Internal::RouteSummary entry);
+  int CaclRouteSegments(const micro::RouteStruct& route, Public::RouteSummary& summary);
 };
 
 // Answers with the maneuvers of one route in several responses, the first of them short, so that
@@ -69,7 +69,8 @@ class NavigationRequest : public RouteRequest<Event> {
   // Of a route of its own, which it removes.
   void navigateAnew(RouteMaker::Turn* resumedEarly);
   // Tiles go on after the first response where the turn is given.
-  void deliver(int index, const std::string& routeId, RouteMaker::Turn* resumedEarly);
+  void deliver(const micro::RouteStruct& route, const std::string& routeId,
+               RouteMaker::Turn* resumedEarly);
 };
 
 class MicroRoutingRequest : public NavigationRequest<Internal::StartNavigation> {
@@ -84,7 +85,7 @@ class MicroRerouteRequest : public NavigationRequest<Internal::Reroute> {
   void RequestAndResponse() override;
 };
 
-// Along a route of the last plan. That uses the plan up, unless the route is only looked at.
+// Along a route of the last plan.
 class MicroUsingRouteRequest : public NavigationRequest<Internal::NavigateUsingRoute> {
  public:
   using NavigationRequest::NavigationRequest;

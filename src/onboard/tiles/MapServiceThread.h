@@ -11,9 +11,11 @@ class MapServiceThread : public ServiceThread {
   using ServiceThread::ServiceThread;
 
   // Waiting requests lose these tiles. The running one keeps all, or is aborted when none is left.
+  // Those for a drive stay as they are.
   void CancelMapTileRequests(const MicroV20MapRequest::TileKeys& cancelled) {
     CancelIf([&](AbstractRequest& request, bool isRunning) {
       auto& tiles = static_cast<MicroV20MapRequest&>(request);
+      if (tiles.IsForDrive()) return false;
       if (!isRunning) tiles.Withdraw(cancelled);
       return tiles.ShouldCanceled(cancelled);
     });

@@ -20,6 +20,7 @@ class MicroV20MapRequest : public MicroRequest<Internal::GetMapTile> {
   void RequestAndResponse() override;
   void Refuse() override { FailureResponse(refusalOf(wanted_)); }
 
+  bool IsForDrive() const { return wanted_.isForDrive; }
   // Whether all its tiles are among these.
   bool ShouldCanceled(const TileKeys& cancelled) const;
   // Only while it waits.

@@ -43,21 +43,23 @@ std::shared_ptr<const VectorMapTile> GetTileFromCache(FileCache& cache, const mi
 }  // namespace
 
 TileStore::TileStore(std::shared_ptr<Common::FileCacheHelper> helper, std::string version,
+                     const std::string& installation,
                      std::shared_ptr<Foundation::TaskManager> taskManager)
     : dataSet(version.empty() ? unnamedVersion : std::move(version)),
+      map_(dataSet + ' ' + installation),
       helper_(std::move(helper)),
       taskManager_(std::move(taskManager)) {}
 
-// The helper opens its cache when it likes, so the version cannot be checked at the start.
+// The helper opens its cache when it likes, so the map cannot be checked at the start.
 std::shared_ptr<FileCache> TileStore::Cache() {
   const std::lock_guard lock(lock_);
   const std::shared_ptr<FileCache> cache = isClosed_ ? nullptr : helper_->GetFileCache();
-  if (!cache || std::exchange(isVersionChecked_, true)) return cache;
+  if (!cache || std::exchange(isMapChecked_, true)) return cache;
   const FileCache::FindResult stored = cache->Find(versionKey, versionWaitMs);
   if (stored.status != FileCache::Status::Fresh ||
-      std::string_view(reinterpret_cast<const char*>(stored.data.get()), stored.size) != dataSet) {
+      std::string_view(reinterpret_cast<const char*>(stored.data.get()), stored.size) != map_) {
     cache->Clear();
-    insert(*cache, versionKey, dataSet);
+    insert(*cache, versionKey, map_);
   }
   return cache;
 }

@@ -15,14 +15,15 @@ class FileCacheHelper;
 
 namespace Qz::Onboard {
 
-// The tiles of one version of the map in the file cache, under "zoom/row/column". What another
-// version left there is removed before the first use. Owned by a shared pointer; for any thread.
+// The tiles of one installed map in the file cache, under "zoom/row/column". What another one left
+// there is removed before the first use. Owned by a shared pointer; for any thread.
 class TileStore : public std::enable_shared_from_this<TileStore> {
  public:
   using Replies = std::vector<micro::ServiceMapTileResp>;
 
+  // All regions of a release have its version; the installation tells them apart.
   TileStore(std::shared_ptr<Common::FileCacheHelper> helper, std::string version,
-            std::shared_ptr<Foundation::TaskManager> taskManager);
+            const std::string& installation, std::shared_ptr<Foundation::TaskManager> taskManager);
 
   // The map's content version; never empty.
   const std::string dataSet;
@@ -39,12 +40,13 @@ class TileStore : public std::enable_shared_from_this<TileStore> {
   // Empty while the helper has none open, and once closed.
   std::shared_ptr<Common::FileCache> Cache();
 
+  const std::string map_;  // what the cache is marked with
   const std::shared_ptr<Common::FileCacheHelper> helper_;
   const std::shared_ptr<Foundation::TaskManager> taskManager_;
 
   std::mutex writeLock_;  // held while tiles are written; taken before lock_
   std::mutex lock_;       // guards the two that follow; taken before the cache's
-  bool isVersionChecked_ = false;
+  bool isMapChecked_ = false;
   bool isClosed_ = false;
 };
 

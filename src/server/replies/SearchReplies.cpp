@@ -62,7 +62,7 @@ class SearchPoiResp : public CServerResponse<SearchPoi> {
   }
 
   void HandleEnd() override {
-    if (!m_searchResponse.hasResponse()) return;
+    if (!m_searchResponse.hasStatus()) return;  // nothing but an advertisement
     m_searchResponse.mutableResponse()
         .setRequestId(Asked().getPoiSearch().getRequestId())
         .setSource(DataSource_Offboard);

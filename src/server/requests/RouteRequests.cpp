@@ -28,7 +28,7 @@ using namespace protocol;
 using Nav = Proxies::NavServiceProxy;
 using Public::NavigationParameters;
 
-constexpr int32_t withoutId = 0;  // of reroutes and edge requests, which only a stop ends
+constexpr int32_t withoutId = 0;  // of reroutes and edge requests, which no cancel names
 
 ProtoStop destinationOf(const NavigationParameters& trip) {
   const int types = trip.destinationTypeCount();
@@ -116,7 +116,7 @@ ProtoETAReqItem etaItemOf(const NavigationParameters& trip) {
 void OffboardDataReformatter::SendRequestToOffboard(const Request<GetRoutePlan>& request) {
   const GetRoutePlan& event = request.event;
   if (event.getNav().waypointsCount() == 0) return makeReplyHandler(request)->Refuse();
-  const Entry entry{m_routeRequests, event.getRequestId()};
+  const Entry entry{Entry::RoutePlan, event.getRequestId()};
   if (GetUrlByKey(Constants::ACTION_DECIMATED_MULTI_ROUTE_WITH_SEGMENT).empty())
     Send(request, Nav::GetDecimateMultiRoute, tripMessage<ProtoDecimatedMultiRouteReq>(event),
          positionsOfTrip(event), entry);
@@ -128,7 +128,9 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<GetRoutePlan>&
 void OffboardDataReformatter::SendRequestToOffboard(const Request<StartNavigation>& request) {
   const StartNavigation& event = request.event;
   if (event.getNav().waypointsCount() == 0) return makeReplyHandler(request)->Refuse();
-  const Entry entry{m_routeRequests, event.getRequestId()};
+  // Without an id it is a reroute, from a route that the server does not know.
+  const int32_t id = event.getRequestId();
+  const Entry entry{id == withoutId ? Entry::Reroute : Entry::Start, id};
   if (!event.getNav().getIsStaticNavigation())
     return Send(request, Nav::GetChunkedDynamicRoute, tripMessage<ProtoDynamicRouteReq>(event),
                 positionsOf(event), entry);
@@ -147,7 +149,7 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<NavigateUsingR
     message.set_navsessionid(event.getNavSessionId());
     Send(request, method, message,
          hasDestination ? positionsOfTrip(event) : std::make_shared<ProtoGpsList>(),
-         Entry{m_routeRequests, event.getRequestId()});
+         Entry{Entry::UsingRoute, event.getRequestId()});
   };
   if (event.getAcceptNewRoute())
     return sendAs(Nav::GetTrafficSelectedReroute, ProtoTrafficSelectedRerouteReq());
@@ -170,15 +172,16 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<Reroute>& requ
   if (const auto trip = event.getNav(); trip.waypointsCount() > 0)
     *message.mutable_dest() = destinationOf(trip);
   Send(request, Nav::ChunkedCheckSelectedDeviation, message, positionsOf(event),
-       Entry{m_routeRequests, withoutId});
+       Entry{Entry::Reroute, withoutId});
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<AvoidIncidentAhead>& request) {
   Send(request, Nav::GetTrafficAvoidIncidentsReroute,
        dynamicReroute<ProtoTrafficAvoidIncidentsRerouteReq>(request.event),
-       positionsOf(request.event), Entry{m_routeRequests, request.event.getRequestId()});
+       positionsOf(request.event), Entry{Entry::Detour, request.event.getRequestId()});
 }
 
+// The next one takes the place of the former, whose route may be gone.
 void OffboardDataReformatter::SendRequestToOffboard(const Request<GetEdges>& request) {
   const GetEdges& event = request.event;
   if (!event.hasRouteId()) return;
@@ -187,7 +190,9 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<GetEdges>& req
   message.set_startsegmentid(event.getStartSegmentIndex());
   message.set_endsegmentid(event.getEndSegmentIndex());
   message.set_navsessionid(event.getNavSessionId());
-  Send(request, Nav::GetExtraEdge, message, nullptr, Entry{m_routeRequests, withoutId});
+  const Entry entry{Entry::Edges, withoutId};
+  Withdraw(entry);
+  Send(request, Nav::GetExtraEdge, message, nullptr, entry);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<StaticMinimizeDelay>& request) {
@@ -237,40 +242,36 @@ void OffboardDataReformatter::SendRequestToOffboard(
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(const Request<Public::StopNavigationRequest>&) {
-  LiveRequests cancelled;
-  const std::lock_guard guard(m_requestMutex);
-  cancelled.swap(m_routeRequests);
-  for (const auto& [id, request] : cancelled) CancelCServerRequest(request);
+  WithdrawIf([](const Entry& live) { return live.kind != Entry::Search; });
 }
 
-// Whatever kind of route request has that id.
 template <typename Cancel>
-void OffboardDataReformatter::CancelRouteRequest(const Cancel& event) {
+void OffboardDataReformatter::CancelRouteRequest(const Cancel& event, Entry::Kind kind) {
   if (event.getRequestId() == withoutId) return;
   log("Receive " + event.getClassName());
-  CancelIn({m_routeRequests, event.getRequestId()});
+  Withdraw({kind, event.getRequestId()});
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelRoutePlanRequest>& request) {
-  CancelRouteRequest(request.event);
+  CancelRouteRequest(request.event, Entry::RoutePlan);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelStartNavigationRequest>& request) {
-  CancelRouteRequest(request.event);
+  CancelRouteRequest(request.event, Entry::Start);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelNavigateUsingRouteRequest>& request) {
-  CancelRouteRequest(request.event);
+  CancelRouteRequest(request.event, Entry::UsingRoute);
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelAvoidIncidentAheadRequest>& request) {
   const int32_t id = request.event.getRequestId();
   if (id == withoutId) return log("Receive CancelAvoidIncidentAheadRequest without request id!");
-  const bool found = CancelIn({m_routeRequests, id});
+  const bool found = Withdraw({Entry::Detour, id});
   log("Receive CancelAvoidIncidentAheadRequest. Id " + std::to_string(id) +
       (found ? " found and cancel" : " not found"));
 }

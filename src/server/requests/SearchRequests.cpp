@@ -164,7 +164,7 @@ void OffboardDataReformatter::SendRequestToOffboard(const Request<SearchPoi>& re
   const PoiSearchRequest search = request.event.getPoiSearch();
   if (!search.hasRequestId()) return;
   if (!search.hasSearchType()) return makeReplyHandler(request)->Refuse();
-  const Entry entry{m_searchRequests, search.getRequestId()};
+  const Entry entry{Entry::Search, search.getRequestId()};
   switch (search.getSearchType()) {
     case Public::SearchType_OneBox:
       return Send(request, Poi::OneBoxSearch, oneBoxSearch(request.event), nullptr, entry);
@@ -184,7 +184,7 @@ void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Internal::AutocompleteAddress>& request) {
   if (!request.event.hasReq()) return;
   Send(request, Poi::ValidateAddress, addressSearch(request.event.getReq()), nullptr,
-       Entry{m_searchRequests, request.event.getReq().getRequestId()});
+       Entry{Entry::Search, request.event.getReq().getRequestId()});
 }
 
 void OffboardDataReformatter::SendRequestToOffboard(
@@ -199,7 +199,7 @@ void OffboardDataReformatter::SendRequestToOffboard(
 void OffboardDataReformatter::SendRequestToOffboard(
     const Request<Public::CancelPoiSearchRequest>& request) {
   log("Receive cancel poi search request");
-  CancelIn({m_searchRequests, request.event.getRequestId()});
+  Withdraw({Entry::Search, request.event.getRequestId()});
 }
 
 }  // namespace Qz::Offboard

@@ -102,6 +102,10 @@ void OffboardMapProxy::SetBaseURL(const std::string& url) {
   const std::lock_guard guard(m_mutex);
   if (!m_loader || url.empty() || url == m_baseUrl) return;
   m_baseUrl = url;
+  m_loader->CancelAll();  // a server that hangs would keep the new one's tiles waiting
+  for (const auto& [id, pending] : std::exchange(m_pendingBigTiles, {}))
+    m_waitingForConfig.insert(m_waitingForConfig.end(), pending.clients.begin(),
+                              pending.clients.end());
   RequestBigTileConfig();
   m_bigTileCache.Clear();
 }
@@ -188,7 +192,8 @@ void OffboardMapProxy::HandleMapTileRequest(const Client& client) {
 void OffboardMapProxy::WaitForBigTile(int64_t bigTileId, const Client& client) {
   PendingBigTile& pending = m_pendingBigTiles[bigTileId];
   if (std::ranges::none_of(pending.clients, [&](const Client& other) {
-        return other.Is(client.tileId, client.zoom);
+        return other.tileId == client.tileId && other.zoom == client.zoom &&
+               other.IsForDrive() == client.IsForDrive();
       }))
     pending.clients.push_back(client);
   if (!pending.request)
@@ -234,7 +239,8 @@ void OffboardMapProxy::NotifyBigTile(bool valid, int64_t bigTileId, const std::s
 void OffboardMapProxy::CancelMapRequest(const Internal::CancelMapTile& cancel) {
   logTiles("CancelMapRequest", cancel);
   const auto isCancelled = [&](const Client& client) {
-    return client.zoom == cancel.zoom && std::ranges::count(cancel.tileIds, client.tileId) > 0;
+    return !client.IsForDrive() && client.zoom == cancel.zoom &&
+           std::ranges::count(cancel.tileIds, client.tileId) > 0;
   };
   const std::lock_guard guard(m_mutex);
   std::erase_if(m_waitingForConfig, isCancelled);

@@ -32,8 +32,8 @@ class OffboardMapProxy {
 
   // Once, and not from a handler on the bus. Until then every request fails.
   void Init(std::shared_ptr<Foundation::TaskManager> taskManager);
-  // A new one drops the big tiles in memory and fetches that server's configuration; an empty one
-  // changes nothing.
+  // A new one drops the big tiles in memory and fetches that server's configuration, for which the
+  // tiles wait that the former server still owes; an empty one changes nothing.
   void SetBaseURL(const std::string& url);
   // How many big tiles stay in memory.
   void SetCacheSize(int count);
@@ -52,7 +52,7 @@ class OffboardMapProxy {
     int zoom;
     std::shared_ptr<const TileRequest> request;
 
-    bool Is(int64_t id, int level) const { return tileId == id && zoom == level; }
+    bool IsForDrive() const { return request->event.isForDrive; }
     void Fail() const;
     // False, and no answer, when the big tile cannot serve it.
     bool DecodeVectorMapTile(const std::string& bigTile) const;

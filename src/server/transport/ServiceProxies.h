@@ -79,7 +79,7 @@ struct NavServiceProxy : ServiceProxy<NavServiceProxy> {
   static constexpr Method<protocol::ProtoReverseGeocodingReq> ReverseGeocoding{
       {Constants::ACTION_REVERSE_GEOCODING}};
   static constexpr Method<protocol::ProtoTrafficAlertsMovingMapReq> GetTrafficAlertsMovingMap{
-      {Constants::ACTION_TRAFFIC_ALERTS_MOVING_MAP}};
+      {.name = Constants::ACTION_TRAFFIC_ALERTS_MOVING_MAP, .repeats = 0}};  // the asker repeats
   static constexpr Method<protocol::ProtoTrafficSummaryReq> GetTrafficSummary{
       {Constants::ACTION_TRAFFIC_SUMMARY}};
   static constexpr Method<> GetTrafficTile{
