@@ -31,6 +31,15 @@ NavLocation freeLocation(const NavEngineIndicator& found) {
   return matched;
 }
 
+NavLocation onRouteLocation(const NavEngineNotification& notification) {
+  return notification.onRoute.value_or(NavEngineOnRoute()).onRouteLocation;
+}
+
+NavLocation shownLocation(const NavEngineNotification& notification) {
+  const NavEngineIndicator& found = notification.indicator;
+  return found.isOnRoute ? onRouteLocation(notification) : freeLocation(found);
+}
+
 // Nothing for the 0, 0 of a receiver that has had no fix yet.
 std::optional<VehiclePosition> vehiclePosition(NavLocation shown, const NavEngineIndicator& found) {
   shown.m_time = found.gpsLocation.m_time;
@@ -78,7 +87,7 @@ CycleProcessor::Outcome CycleProcessor::Evaluate(const NavEngineNotification& no
                     position.index.segment, ',', position.index.edge, ',', position.distanceToTurn,
                     ',', found.isOnRoute, ',', found.isOnRoad, "; ",
                     position.GetEdge() ? "" : "error null route edge!");
-    return IsAtEndOfKnownRoute() ? EndOfKnownRoute() : Guide(notification);
+    return IsAtEndOfKnownRoute() ? EndOfKnownRoute(notification) : Guide(notification);
   }
   Outcome outcome;
   outcome.status.emplace().vehiclePosition = vehiclePosition(freeLocation(found), found);
@@ -110,13 +119,14 @@ bool CycleProcessor::IsAtEndOfKnownRoute() const {
   return next ? !next->CheckIfComplete() : !route->completeRoute;
 }
 
-CycleProcessor::Outcome CycleProcessor::EndOfKnownRoute() {
+CycleProcessor::Outcome CycleProcessor::EndOfKnownRoute(const NavEngineNotification& notification) {
   Outcome outcome;
+  NavAgentStatus& record = outcome.status.emplace();
+  record.vehiclePosition = vehiclePosition(shownLocation(notification), notification.indicator);
   if (state_.enableAutoReroute)
     rerouting_.RequestBeyondKnownRoute(*state_.position.GetRoute());
   else
-    outcome.status.emplace().navigationStatus.emplace().setStatus(
-        NAVIGATION_ROUTE_STATUS_CODE_DEVIATED);
+    record.navigationStatus.emplace().setStatus(NAVIGATION_ROUTE_STATUS_CODE_DEVIATED);
   return outcome;
 }
 
@@ -144,8 +154,7 @@ CycleProcessor::Outcome CycleProcessor::Guide(const NavEngineNotification& notif
   SignalLog& signalLog = state_.service->GetTripSummaryLogger();
   found.gpsSignal > 0 ? signalLog.GpsRecover() : signalLog.GpsLoss();
 
-  const NavLocation onRoute = notification.onRoute.value_or(NavEngineOnRoute()).onRouteLocation;
-  const NavLocation shown = found.isOnRoute ? onRoute : freeLocation(found);
+  const NavLocation onRoute = onRouteLocation(notification), shown = shownLocation(notification);
   record.vehiclePosition = vehiclePosition(shown, found);
   if (status.getStatus() != NAVIGATION_ROUTE_STATUS_CODE_ON_ROAD) {
     const Point goal =
@@ -187,8 +196,8 @@ void CycleProcessor::FollowOnRoute(NavAgentStatus& record) {
     isAtJunction ? service.EnterJunctionView() : service.LeaveJunctionView();
   }
   if (state_.backlightPreference == BACK_LIGHT_OPTION_NEAR_MANEUVER) {
-    const bool wasOn = std::exchange(state_.drive.backlightOn, segment && toTurn <= backlightReach);
-    if (state_.drive.backlightOn)
+    const bool wasOn = std::exchange(state_.isBacklightOn, segment && toTurn <= backlightReach);
+    if (state_.isBacklightOn)
       service.TurnOnBacklight();
     else if (wasOn)
       service.TurnOffBacklight();

@@ -31,7 +31,7 @@ class CycleProcessor {
   void TakePosition(const NavEngineNotification& notification);
   Outcome Guide(const NavEngineNotification& notification);
   bool IsAtEndOfKnownRoute() const;
-  Outcome EndOfKnownRoute();
+  Outcome EndOfKnownRoute(const NavEngineNotification& notification);
   bool HasDeviated(const NavEngineIndicator& found);
   void FollowOnRoute(NavAgentStatus& record);
   void CheckSpeed(float limit, int32_t roadType, NavAgentStatus& record);

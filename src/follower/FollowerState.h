@@ -41,6 +41,7 @@ struct FollowerState {
   std::shared_mutex taskGate;
   bool isReleased = false;  // under the gate
   std::mutex processLock;
+  bool isBacklightOn = false;  // because the follower switched it on; under the process lock
 
   // ---- Free of locks
   std::atomic<bool> laneAssistPreference = false;
@@ -72,7 +73,6 @@ struct FollowerState {
     bool nearDestination = false;
     bool hasBeenOnRoute = false;
     bool deviationRerouting = false;  // a new route was asked for
-    bool backlightOn = false;         // because a turn is near
     int32_t noTileFastCycles = 0;
   } drive;
 };

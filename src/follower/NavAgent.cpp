@@ -110,6 +110,12 @@ void NavAgent::SetEnablePredictor(bool on) { parts_->enablePredictor = on; }
 NavigationMode NavAgent::GetNavigationMode() const { return parts_->navigationMode; }
 bool NavAgent::IsArrived() const { return parts_->arrivalStatus != Arrival::Driving; }
 
+bool NavAgent::IsOnKnownRoute() const {
+  const auto lock = parts_->lockRoutes();
+  return parts_->navigationMode == NavigationMode::Guidance && parts_->onRoute &&
+         parts_->position.distanceToTurn > 0;
+}
+
 // ---- The engine and the session
 
 void NavAgent::OnLocationUpdated(const NavLocation& fix) { parts_->session.OnLocationUpdated(fix); }
@@ -158,7 +164,7 @@ bool NavAgent::AddAudio(const Internal::Guidance& guidance) {
 void NavAgent::UpdateTrafficTotalDelay(int32_t seconds) {
   const auto lock = parts_->lockRoutes();
   Route* route = parts_->position.GetRoute();
-  if (!route || seconds < 1) return;
+  if (!route || seconds < 0) return;
   route->delayTime = seconds;
   route->delayLength = parts_->position.GetDistanceToDestination();
 }

@@ -59,6 +59,8 @@ class NavAgent : public std::enable_shared_from_this<NavAgent> {
   NavigationMode GetNavigationMode() const;
   // Within 200 m of the destination.
   bool IsArrived() const;
+  // Whether the vehicle is led along a route that goes on.
+  bool IsOnKnownRoute() const;
 
   // ---- What the engine works with. These take none of the locks under which the service is
   // called.

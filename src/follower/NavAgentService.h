@@ -65,7 +65,8 @@ class SpeedAlerts {
   // Both in km/h; the limit is 0 when it isn't known.
   virtual SpeedAlertResult CheckSpeedAlert(float speed, float limit,
                                            Events::Internal::NavigationRoadType roadType) = 0;
-  virtual void ClearStatus() = 0;
+  // True when the driver was told that he exceeds the limit, and not yet that he no longer does.
+  virtual bool ClearStatus() = 0;
 
  protected:
   ~SpeedAlerts() = default;

@@ -30,16 +30,22 @@ bool Rerouting::CheckDeviation(const NavEngineIndicator& found) {
   state_.service->RequestRerouting(locations.GetRecentLocations(fixesPerRequest), event,
                                    route && route->dataSource2, !route || route->completeRoute);
   lastDeviationLocation_ = here;
-  lastRerouteTicket_ = ticket();
-  state_.drive.deviationRerouting = true;
+  AwaitAnswer();
   return true;
 }
 
 void Rerouting::RequestBeyondKnownRoute(const Route& route) {
+  if (IsAwaitingAnswer()) return;
   agentLog("Reroute due to lack of route data ahead.");
   state_.service->RequestRerouting(
       state_.service->GetLocationProvider().GetRecentLocations(fixesPerRequest), {},
       route.dataSource2, false);
+  AwaitAnswer();
+}
+
+void Rerouting::AwaitAnswer() {
+  lastRerouteTicket_ = ticket();
+  state_.drive.deviationRerouting = true;
 }
 
 bool Rerouting::IsAwaitingAnswer() const {

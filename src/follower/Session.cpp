@@ -80,14 +80,36 @@ void Session::StartNewRouteMixed(const RouteEvents& events, int32_t routeId, int
 void Session::LeaveRoute() {
   NavAgentService& service = *state_.service;
   if (IsGuiding()) {
-    if (state_.backlightPreference == BACK_LIGHT_OPTION_ALWAYS_ON) service.TurnOnBacklight();
+    if (state_.backlightPreference == BACK_LIGHT_OPTION_ALWAYS_ON) {
+      state_.isBacklightOn = true;
+      service.TurnOnBacklight();
+    } else if (state_.backlightPreference == BACK_LIGHT_OPTION_NOT_CONTROLLED) {
+      TurnOffBacklight();
+    }
     StartAccelerator();
-  } else if (state_.backlightPreference != BACK_LIGHT_OPTION_NOT_CONTROLLED) {
-    service.TurnOffBacklight();
+  } else {
+    WithdrawSignals();
   }
   service.GetLocationProvider().StopUpdateVehiclePosition();
   state_.engine->StopRouting();
   voice_.ForgetClips();
+}
+
+// Also what was lit before the preference changed.
+void Session::TurnOffBacklight() {
+  if (!std::exchange(state_.isBacklightOn, false) &&
+      state_.backlightPreference == BACK_LIGHT_OPTION_NOT_CONTROLLED)
+    return;
+  state_.service->TurnOffBacklight();
+}
+
+// The host shows them until it is told otherwise.
+void Session::WithdrawSignals() {
+  TurnOffBacklight();
+  if (!state_.service->GetSpeedLimitAlerter().ClearStatus()) return;
+  NavAgentStatus status;
+  status.cancelLimitExceeded.emplace();
+  state_.service->UpdateNavigationStatus(std::move(status));
 }
 
 // A later piece begins with the turn at the end of what its route already has.
@@ -144,7 +166,7 @@ void Session::StopNavigation() {
   NavAgentService& service = *state_.service;
   LocationSource& locations = service.GetLocationProvider();
   if (IsGuiding()) {
-    if (state_.backlightPreference != BACK_LIGHT_OPTION_NOT_CONTROLLED) service.TurnOffBacklight();
+    WithdrawSignals();
     state_.engine->StopRouting();
     service.GotNavigationEvent(NavAgentEventType::GuidanceStopped);
   }
@@ -156,7 +178,6 @@ void Session::StopNavigation() {
   voice_.Silence();
   accelerometerStarted_ = false;
   locations.StopLocationUpdate();
-  service.GetSpeedLimitAlerter().ClearStatus();
 
   const std::lock_guard lock(state_.routes.lock);
   Replace(routeToken_, nullptr);
@@ -226,7 +247,7 @@ void Session::GetEdges() {
 
 void Session::StartMatchingOnRoads() {
   state_.service->GetLocationProvider().StopUpdateVehiclePosition();
-  state_.engine->StartMatching();
+  if (!isInBackground_) state_.engine->StartMatching();
 }
 
 void Session::StartFollowMeMap() {
@@ -248,11 +269,13 @@ void Session::StopFollowMeMap() {
 
 void Session::GoBackground() {
   const std::lock_guard process(state_.processLock);
+  isInBackground_ = true;
   if (followMeMap_ && !IsGuiding()) state_.engine->StopMatching();
 }
 
 void Session::GoForeground() {
   const std::lock_guard process(state_.processLock);
+  isInBackground_ = false;
   if (followMeMap_ && !IsGuiding()) StartMatchingOnRoads();
 }
 

@@ -43,6 +43,8 @@ class Session : public NavEngineAdapterListener,
   Routes PrepareRouteData(const RouteEvents& events, bool buildStreetAudio, bool isLater = false);
   // These need the process lock.
   void LeaveRoute();
+  void TurnOffBacklight();
+  void WithdrawSignals();
   void StartNewRoute(const std::function<Routes()>& takeIn, bool isAudioReady);
   void StartEngine(const Routes& routes);
   void StartMatchingOnRoads();
@@ -63,6 +65,7 @@ class Session : public NavEngineAdapterListener,
   // Under the process lock.
   CycleProcessor cycles_{state_, voice_};
   bool followMeMap_ = false;
+  bool isInBackground_ = false;
   uint64_t lastOutdated_ = 0;  // the number of the last notification processed or dropped
 
   std::mutex tokenLock_;  // guards the rest

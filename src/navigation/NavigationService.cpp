@@ -67,13 +67,17 @@ void NavigationService::Init(std::shared_ptr<Foundation::TaskManager> threadPool
   m_trafficSummary = std::make_unique<TrafficSummary>(*m_navAgent, *m_audioManager,
                                                       *m_trafficAlerts, m_session.followedTrip());
   joinBus();
+  HearCancels();
   debug("Send Events::RegisterNetworkStatusUpdate true");
   broadcast(Public::RegisterNetworkStatusUpdate().setRegisterForUpdates(true));
 }
 
-// First all who call the follower, then the follower, which calls the rest.
+// First all who call the follower, then the follower, which calls the rest. The data layer stays:
+// to the next service, whose host counts from 1 again, an answer of today would look like its own.
 NavigationService::~NavigationService() {
   leaveBus();
+  EventManager::EventBus::getMain()->unsubscribe(this);
+  for (const OpenRequest& request : m_session.stop()) GiveUp(request);
   m_locationProvider.Release();
   m_trafficSummary.reset();
   m_trafficAlerts.reset();

@@ -49,12 +49,10 @@ class NavigationService final
       NavAgentService,
       Guidance::GuidanceListener,
       EventManager::EventHandlers<
-          Public::RoutePlanRequest, Public::CancelRoutePlanRequest, Internal::RoutePlanResponse,
-          Internal::RoutePlanError, Public::StartNavigationRequest,
-          Public::CancelStartNavigationRequest, Internal::StartNavigationError,
-          Public::NavigateUsingRouteRequest, Public::CancelNavigateUsingRouteRequest,
-          Internal::NavigateUsingRouteError, Public::AvoidIncidentAheadRequest,
-          Public::CancelAvoidIncidentAheadRequest, Internal::AvoidIncidentAheadError,
+          Public::RoutePlanRequest, Internal::RoutePlanResponse, Internal::RoutePlanError,
+          Public::StartNavigationRequest, Internal::StartNavigationError,
+          Public::NavigateUsingRouteRequest, Internal::NavigateUsingRouteError,
+          Public::AvoidIncidentAheadRequest, Internal::AvoidIncidentAheadError,
           Internal::NavigationDeviationError, Public::StopNavigationRequest,
           Public::StopNavigationResponse, Internal::NavigationResponse, Internal::GetEdgesResponse,
           Internal::MapTileResponse, Public::CheckForBetterRouteRequest,
@@ -97,8 +95,7 @@ class NavigationService final
   // A route, or a later part of one, with what the session was when it came.
   struct RouteAnswer {
     Internal::NavigationResponse response;
-    std::optional<OpenRequest> request;  // the one that it closed
-    bool isNewRoute = false;
+    std::optional<OpenRequest> request;  // the one that it closed; none for a later part
     bool isStatic = false;
   };
 
@@ -134,10 +131,9 @@ class NavigationService final
   void handle(const Public::RouteSummaryRequest& request) override;
   void handle(const Public::AvoidIncidentAheadRequest& request) override;
   void handle(const Public::CheckForBetterRouteRequest& request) override;
-  void handle(const Public::CancelBetterRouteRequest&) override { ++m_betterRouteReqId; }
+  void handle(const Public::CancelBetterRouteRequest&) override { m_betterRouteCheck.reset(); }
   bool RequestRerouting(const std::vector<NavLocation>& fixes, const Internal::Route& route,
                         bool onboardRoute, bool completeRoute) override;
-  bool IsStaticRoute() const { return m_session.isStaticRoute(); }
   static bool Accept(bool isOpen, const char* name);
   template <typename Question>
   Question BeginTrip(const OpenRequest& open);
@@ -161,10 +157,6 @@ class NavigationService final
   void handle(const Internal::NavigateUsingRouteError& error) override;
   void handle(const Internal::AvoidIncidentAheadError& error) override;
   void handle(const Internal::NavigationDeviationError& error) override;
-  void handle(const Public::CancelRoutePlanRequest& cancel) override;
-  void handle(const Public::CancelStartNavigationRequest& cancel) override;
-  void handle(const Public::CancelNavigateUsingRouteRequest& cancel) override;
-  void handle(const Public::CancelAvoidIncidentAheadRequest& cancel) override;
   void handle(const Public::StopNavigationRequest& request) override;
   void handle(const Public::StopNavigationResponse& response) override;
   // Closes the request, if it still is open, and sends the error of its kind. Without a way back to
@@ -175,10 +167,17 @@ class NavigationService final
                  const std::optional<std::string>& text = {}, const std::string& logDetail = {});
   template <typename Error>
   void ForwardError(OpenRequests::Kinds kinds, const Error& error, const char* name);
+  void HearCancels();
   template <typename Cancel>
   void Withdraw(const Cancel& cancel, OpenRequest::Kind kind);
+  // Tells the data layer, but not the host, that nobody waits for the answer any more.
+  void GiveUp(const OpenRequest& request);
+  // For what the end of a drive or a new trip has made void; the host gets its errors.
+  void Drop(const std::vector<OpenRequest>& requests);
+  void DropBetterRouteCheck();
   void EndSession();
   void StopNavigation(bool stoppedByUser);
+  void StopFollowing(bool isAutomatic);
 
   // ---- RouteAnswers.cpp: what the data layer delivers
   void handle(const Internal::RoutePlanResponse& answer) override;
@@ -238,8 +237,8 @@ class NavigationService final
   // ---- For the bus thread only.
   NavSessionIds m_sessionIds;
   bool m_networkLost = false;
-  int32_t m_betterRouteReqId = 0;  // only an answer with this id counts
-  int m_ownStopResponses = 0;      // on their way over the bus
+  std::optional<int32_t> m_betterRouteCheck;  // the id of the one that waits for its answer
+  int m_ownStopResponses = 0;                 // on their way over the bus
 
   // ---- Shared with the workers.
   const std::shared_ptr<Foundation::SerialQueue> m_handOvers =

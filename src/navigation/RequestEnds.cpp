@@ -10,6 +10,9 @@ namespace {
 
 using ServiceLog::debug;
 
+// Tells our cancels from the host's. With the bus's own bit they aren't sent to the host.
+constexpr uint32_t seenByUs = 1u << 30;
+
 template <typename Error>
 std::optional<Public::NavigationErrorCode> codeOf(const Error& error) {
   return valueIf(error.hasError(), error.getError());
@@ -28,8 +31,13 @@ void NavigationService::Fail(const OpenRequest& request,
                              std::optional<Public::NavigationErrorCode> code,
                              const std::optional<std::string>& text, const std::string& logDetail) {
   m_session.fail(request);
+  if (request.kind == OpenRequest::Reroute && m_navAgent->IsOnKnownRoute())
+    return debug("The vehicle is back on its route");
   SendError(request, code, text, logDetail);
-  if (request.kind == OpenRequest::Reroute) StopNavigation(false);
+  if (request.kind != OpenRequest::Reroute) return;
+  StopFollowing(true);
+  Drop(m_session.endDrive());
+  DropBetterRouteCheck();
 }
 
 void NavigationService::SendError(const OpenRequest& request,
@@ -94,35 +102,64 @@ void NavigationService::handle(const Internal::NavigationDeviationError& error) 
     ServiceLog::error("No matched request for the response: Internal:::NavigationDeviationError");
 }
 
-// ---- Cancels. The data layer hears them itself, but knows a request without an id by one of ours.
+// ---- Cancels. The data layer hears them itself, but only by the id of the request.
 
-// A cancel counts when it has an id, whichever that is, unless we sent it.
+void NavigationService::HearCancels() {
+  const auto hear = [this]<typename Cancel>(const Cancel&, OpenRequest::Kind kind) {
+    EventManager::EventBus& bus = *EventManager::EventBus::getMain();
+    bus.subscribeToEventWithMetadata<Cancel>(
+        [this, kind, ours = seenByUs | bus.busId](const Cancel& cancel, const auto& metadata) {
+          if (metadata.seenByBits != ours) Withdraw(cancel, kind);
+        },
+        this);
+  };
+  hear(Public::CancelRoutePlanRequest(), OpenRequest::RoutePlan);
+  hear(Public::CancelStartNavigationRequest(), OpenRequest::StartNavigation);
+  hear(Public::CancelNavigateUsingRouteRequest(), OpenRequest::UsingRoute);
+  hear(Public::CancelAvoidIncidentAheadRequest(), OpenRequest::AvoidIncident);
+}
+
+// A cancel counts when it has an id, whichever that is.
 template <typename Cancel>
 void NavigationService::Withdraw(const Cancel& cancel, OpenRequest::Kind kind) {
-  if (m_session.requests().isOurs(cancel.getRequestId())) return;
   debug("Receive Client::", cancel.getClassName(),
         " requestId=", cancel.hasRequestId() ? std::to_string(cancel.getRequestId()) : "none");
   if (!cancel.hasRequestId()) return;
-  for (const OpenRequest& request : m_session.cancel(kind)) {
-    EventManager::EventMetadata seenByBus;  // so it isn't sent to the host
-    if (request.id != request.hostId) broadcast(Cancel().setRequestId(request.id), seenByBus);
+  for (const OpenRequest& request : m_session.cancel(kind))
+    if (request.id != cancel.getRequestId()) GiveUp(request);
+}
+
+void NavigationService::GiveUp(const OpenRequest& request) {
+  const auto send = [&](auto cancel) {
+    EventManager::EventMetadata seen{seenByUs};
+    broadcast(cancel.setRequestId(request.id), seen);
+  };
+  switch (request.kind) {
+    case OpenRequest::RoutePlan:
+      return send(Public::CancelRoutePlanRequest());
+    case OpenRequest::StartNavigation:
+      return send(Public::CancelStartNavigationRequest());
+    case OpenRequest::UsingRoute:
+    case OpenRequest::Summary:
+      return send(Public::CancelNavigateUsingRouteRequest());
+    case OpenRequest::AvoidIncident:
+      return send(Public::CancelAvoidIncidentAheadRequest());
+    case OpenRequest::Reroute:  // it has no id to name it by
+      return;
   }
 }
 
-void NavigationService::handle(const Public::CancelRoutePlanRequest& cancel) {
-  Withdraw(cancel, OpenRequest::RoutePlan);
+void NavigationService::Drop(const std::vector<OpenRequest>& requests) {
+  for (const OpenRequest& request : requests) {
+    GiveUp(request);
+    SendError(request, request.kind == OpenRequest::Summary ? Public::NavigationErrorCode_3
+                                                            : Public::NAVIGATION_ERROR_CODE_FAILED);
+  }
 }
 
-void NavigationService::handle(const Public::CancelStartNavigationRequest& cancel) {
-  Withdraw(cancel, OpenRequest::StartNavigation);
-}
-
-void NavigationService::handle(const Public::CancelNavigateUsingRouteRequest& cancel) {
-  Withdraw(cancel, OpenRequest::UsingRoute);
-}
-
-void NavigationService::handle(const Public::CancelAvoidIncidentAheadRequest& cancel) {
-  Withdraw(cancel, OpenRequest::AvoidIncident);
+void NavigationService::DropBetterRouteCheck() {
+  if (std::exchange(m_betterRouteCheck, std::nullopt))
+    broadcast(Public::CheckForBetterRouteError().setError(Public::NAVIGATION_ERROR_CODE_FAILED));
 }
 
 // ---- Stops
@@ -165,16 +202,19 @@ void NavigationService::ClearMemory() {
 }
 
 void NavigationService::StopNavigation(bool stoppedByUser) {
-  {
-    const std::lock_guard lock(m_routeResponseMutex);
-    EndTrip(!stoppedByUser);
-    m_navAgent->StopNavigation();
-    m_trafficAlerts->Engine().Stop();
-  }
+  StopFollowing(!stoppedByUser);
+  if (stoppedByUser) m_betterRouteCheck.reset();
+  DropBetterRouteCheck();
   const std::vector<OpenRequest> unanswered = m_session.stop();
-  if (!stoppedByUser)
-    for (const OpenRequest& request : unanswered)
-      SendError(request, Public::NAVIGATION_ERROR_CODE_FAILED);
+  if (!stoppedByUser) return Drop(unanswered);
+  for (const OpenRequest& request : unanswered) GiveUp(request);
+}
+
+void NavigationService::StopFollowing(bool isAutomatic) {
+  const std::lock_guard lock(m_routeResponseMutex);
+  EndTrip(isAutomatic);
+  m_navAgent->StopNavigation();
+  m_trafficAlerts->Engine().Stop();
   m_requestingEdges = false;
 }
 

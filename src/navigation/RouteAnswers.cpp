@@ -52,6 +52,12 @@ std::vector<std::string> routeNamesOf(const Internal::RoutePlanResponse& plan) {
   return names;
 }
 
+std::vector<std::string> routeNamesOf(const Internal::NavigationResponse& answer) {
+  std::vector<std::string> names;
+  for (const Internal::Route& route : answer.allRoutes()) names.push_back(route.getRouteId());
+  return names;
+}
+
 // A route of the device comes in parts, one of the server whole.
 bool beginsRoute(const Internal::NavigationResponse& answer) {
   if (answer.routesCount() == 0 || !answer.hasDataSource()) return false;
@@ -119,7 +125,8 @@ Public::RouteSummary NavigationService::PlannedRoute(const Public::RouteSummary&
 }
 
 void NavigationService::handle(const Internal::DeciRerouteResponse& answer) {
-  if (answer.getReqId() != m_betterRouteReqId) return debug("mismatch requset id, ignore it");
+  if (answer.getReqId() != m_betterRouteCheck) return debug("mismatch requset id, ignore it");
+  m_betterRouteCheck.reset();
   if (answer.hasNavSessionId()) {
     m_session.setFollowedNavSessionId(answer.getNavSessionId());
     m_sessionIds.AddNavSessionId(answer.getNavSessionId());
@@ -151,22 +158,27 @@ void NavigationService::handle(const Internal::DeciRerouteResponse& answer) {
 void NavigationService::handle(const Internal::NavigationResponse& response) {
   debug("Receive Internal::NavigationResponse begin requestId=", response.getRequestId());
   const int32_t status = response.getStatus();
-  const bool isNewRoute = beginsRoute(response);
   const bool hasFailed = status != 0 || lacksItsRoute(response);
   std::optional<OpenRequest> request;
-  if (isNewRoute || hasFailed)
+  if (hasFailed || beginsRoute(response)) {
     request = m_session.requests().close(
         {OpenRequest::StartNavigation, OpenRequest::UsingRoute, OpenRequest::AvoidIncident,
          OpenRequest::Reroute, OpenRequest::Summary},
         requestIdOf(response));
+    if (!request && !hasFailed && response.getRequestId() == 0 &&
+        m_session.requests().mayBeRerouted())
+      request = OpenRequest{OpenRequest::Reroute};
+    if (!request)
+      return ServiceLog::error("No matched request for the response: Internal::NavigationResponse");
+  }
 
   if (hasFailed || !m_session.wantsRoutes()) {
     if (request)
       Fail(*request, errorOfStatus(request->kind, status),
            valueIf(response.hasStatusMessage(), response.getStatusMessage()),
            ServiceLog::text(" status = ", status));
-  } else if (request || !isNewRoute || !m_session.requests().isAbandoned(response.getRequestId())) {
-    TakeRoutes({.response = response, .request = request, .isNewRoute = isNewRoute});
+  } else {
+    TakeRoutes({.response = response, .request = request});
   }
   debug("Receive Internal::NavigationResponse end");
 }
@@ -176,10 +188,16 @@ void NavigationService::TakeRoutes(RouteAnswer answer) {
     m_navAgent->UpdateNavSessionId(answer.response.getNavSessionId());
     m_sessionIds.AddNavSessionId(answer.response.getNavSessionId());
   }
-  const TripSession::Followed followed = m_session.follow(answer.request, answer.isNewRoute);
-  answer.isStatic = followed.isStatic;
-  for (const OpenRequest& summary : followed.outdated)
-    SendError(summary, Public::NavigationErrorCode_3);
+  if (answer.request) {
+    const TripSession::Followed followed =
+        m_session.follow(*answer.request, routeNamesOf(answer.response));
+    answer.isStatic = followed.isStatic;
+    Drop(followed.outdated);
+    if (followed.isNewTrip) {
+      DropBetterRouteCheck();
+      UpdateSettingsFromNavParam(m_session.followedTrip().Get());
+    }
+  }
   HandOver([this, answer] { HandleRouteResponseTask(answer); });
 }
 
@@ -196,7 +214,7 @@ void NavigationService::HandleRouteResponseTask(const RouteAnswer& answer) {
   const Internal::NavigationResponse& response = answer.response;
   const bool isReroute = answer.request && answer.request->kind == OpenRequest::Reroute;
   // Before the follower forgets how far that trip has come.
-  if (answer.isNewRoute && !isReroute) {
+  if (answer.request && !isReroute) {
     if (m_navAgent->GetNavigationMode() != NavigationMode::NoRoute)
       m_tripSummaryLogger.EndByDetour();
     EndTrip(false);
@@ -212,7 +230,7 @@ void NavigationService::HandleRouteResponseTask(const RouteAnswer& answer) {
   if (answer.request) AnnounceRoute(*answer.request, response);
   if (isReroute)
     m_tripSummaryLogger.IncreaseNewRouteDeviationCount();
-  else if (answer.isNewRoute)
+  else if (answer.request)
     StartTrip(response.getRoutes(0).getRouteId());
   debug("HandleRouteResponseTask end");
 }
@@ -230,15 +248,16 @@ void NavigationService::GiveRoutes(const RouteAnswer& answer, bool isReroute) {
     if (answer.request && !isReroute) PlayNewRouteAudio();
     m_navAgent->StartNewRouteMixed(routes, m_reroutedRouteId,
                                    response.getFirstOffboardSegmentIndex());
-  } else if (answer.isNewRoute) {
+  } else if (answer.request) {
     debug("Call to StartNewRoute()");
-    if (answer.request) PlayNewRouteAudio();
+    if (!answer.isStatic) PlayNewRouteAudio();
     m_navAgent->StartNewRouteNormal(routes, answer.isStatic, isOnboard,
                                     !isOnboard || response.getCompleted());
   } else {
     debug("Call to AppendSegments()");
     return m_navAgent->AppendSegments(routes, isOnboard, response.getCompleted());
   }
+  m_requestingEdges = false;  // those of the route before may never come
   if (!isOnboard) StartTrafficEngine(answer.isStatic);
 }
 

@@ -57,7 +57,7 @@ bool NavigationService::Accept(bool isOpen, const char* name) {
 template <typename Question>
 Question NavigationService::BeginTrip(const OpenRequest& open) {
   const Public::NavigationParameters& parameters = open.trip.parameters;
-  UpdateSettingsFromNavParam(parameters);
+  if (!m_session.isDriving()) UpdateSettingsFromNavParam(parameters);  // else when it is followed
   const float heading = fixOf(parameters.getRecentPositions(0)).m_heading;
   Question question;
   question.setNav(parameters)
@@ -107,7 +107,7 @@ void NavigationService::handle(const Public::RoutePlanRequest& request) {
   if (!Accept(m_session.begin(open, parameters), "Client::RoutePlanRequest")) return;
 
   auto plan = BeginTrip<Internal::GetRoutePlan>(open);
-  if (!IsStaticRoute()) {
+  if (!parameters.getIsStaticNavigation()) {
     if (!AddFixes(plan, listOf(parameters.allRecentPositions()))) return Fail(open, originUnknown);
     if (parameters.waypointsCount() == 0) return Fail(open, Public::NAVIGATION_ERROR_CODE_FAILED);
   }
@@ -128,7 +128,8 @@ void NavigationService::handle(const Public::StartNavigationRequest& request) {
 
   auto start = BeginTrip<Internal::StartNavigation>(open);
   ReportGettingRoute(open.trip.parameters);
-  if (!IsStaticRoute() && !AddFixes(start, listOf(parameters.allRecentPositions())))
+  if (!parameters.getIsStaticNavigation() &&
+      !AddFixes(start, listOf(parameters.allRecentPositions())))
     return Fail(open, originUnknown);
   broadcast(start);
   debug("Send Internal::StartNavigation");
@@ -242,11 +243,11 @@ void NavigationService::handle(const Public::AvoidIncidentAheadRequest& request)
 template <typename Question>
 void NavigationService::RequestDynamic(Question question, const char* name) {
   if (!AddVehicle(question)) {
-    broadcast(Public::CheckForBetterRouteError().setError(Public::NAVIGATION_ERROR_CODE_FAILED));
+    DropBetterRouteCheck();
     return debug("Send Client::CheckForBetterRouteError due to no GPS.");
   }
   debug("Send ", name, " request");
-  broadcast(question.setReqId(m_betterRouteReqId));
+  broadcast(question.setReqId(*m_betterRouteCheck));
 }
 
 template <typename Question>
@@ -261,12 +262,12 @@ void NavigationService::RequestStatic(Question question, const char* name) {
   broadcast(question.setRouteStyle(m_session.followedTrip().Get().getComputationMode())
                 .setOrig(origin)
                 .setNavSessionId(m_navAgent->GetNavSessionId())
-                .setReqId(m_betterRouteReqId));
+                .setReqId(*m_betterRouteCheck));
 }
 
 void NavigationService::handle(const Public::CheckForBetterRouteRequest& request) {
-  ++m_betterRouteReqId;
-  const bool isStatic = !m_session.isDriving() && IsStaticRoute();
+  m_betterRouteCheck = OpenRequests::newId();
+  const bool isStatic = !m_session.isDriving() && m_session.isStaticRoute();
   if (request.segmentsToAvoidCount() == 0) {
     if (isStatic) return RequestStatic(Internal::StaticMinimizeDelay(), "StaticMinimizeDelay");
     return RequestDynamic(Internal::DynamicMinimizeDelay(), "DynamicMinimizeDelay");

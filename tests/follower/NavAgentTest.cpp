@@ -15,6 +15,7 @@ class ScriptedEngine : public NavEngineAdapter {
  public:
   NavEngineAdapterListener* listener = nullptr;
   std::vector<int> firstEdges;  // of the segments that it was given
+  bool isMatching = false;      // on roads
 
   void SetListener(NavEngineAdapterListener* next) override { listener = next; }
   void StartRouting(const NavLocation&, bool, const Routes& routes) override {
@@ -23,13 +24,16 @@ class ScriptedEngine : public NavEngineAdapter {
   void AppendSegments(const Routes& routes) override {
     for (const auto& segment : routes.at(0)->segments) firstEdges.push_back(segment->edges[0].id);
   }
-  void StopRouting() override { firstEdges.clear(); }
+  void StopRouting() override {
+    firstEdges.clear();
+    isMatching = false;
+  }
   int CheckTileCatched(int64_t*, unsigned count) override { return static_cast<int>(count); }
 
   void InitializeEngine() override {}
   void ReleaseEngine() override {}
-  void StartMatching() override {}
-  void StopMatching() override {}
+  void StartMatching() override { isMatching = true; }
+  void StopMatching() override { isMatching = false; }
   void SetGpsFix(const NavLocation&) override {}
   void AddMapMatchingTile(std::unique_ptr<CPNL::TxTile>) override {}
   void SetNavLog(bool, const std::string&) override {}
@@ -221,6 +225,35 @@ TEST_F(Follower, LanesBacklightAndJunctionViewComeNearTheTurn) {
   EXPECT_EQ(status(onRoute(1, 9)).laneAssistInfoCount(), 0);
 }
 
+TEST_F(Follower, TheLightGoesOutWithTheTurnOrTheDriveThatItWasFor) {
+  const auto nearTurn = [&] {
+    agent_.SetBacklightPreference(BACK_LIGHT_OPTION_NEAR_MANEUVER);
+    start();
+    EXPECT_THAT(cycle(onRoute(0, 300)).calls, Contains("light on"));
+  };
+  nearTurn();
+  start();  // a reroute
+  EXPECT_THAT(cycle(onRoute(0, 900)).calls, ElementsAre("light off"));
+  nearTurn();
+  agent_.SetBacklightPreference(BACK_LIGHT_OPTION_NOT_CONTROLLED);
+  EXPECT_THAT(start().calls, Contains("light off"));
+  nearTurn();
+  agent_.SetBacklightPreference(BACK_LIGHT_OPTION_NOT_CONTROLLED);
+  agent_.StopNavigation();
+  EXPECT_THAT(owner_.take().calls, Contains("light off"));
+}
+
+TEST_F(Follower, ADriveThatEndsInTheBackgroundLeavesTheMatchingOffUntilTheReturn) {
+  agent_.StartFollowMeMap();
+  EXPECT_TRUE(engine_->isMatching);
+  start();
+  agent_.GoBackground();
+  agent_.StopNavigation();
+  EXPECT_FALSE(engine_->isMatching);
+  agent_.GoForeground();
+  EXPECT_TRUE(engine_->isMatching);
+}
+
 TEST_F(Follower, SpeedsGiveAlertsAndTimes) {
   auto event = straight(2).event();
   event.mutableSegments(0).mutableEdges(0).setSpeedLimitInKMH(50);
@@ -240,6 +273,8 @@ TEST_F(Follower, SpeedsGiveAlertsAndTimes) {
   EXPECT_EQ(unknown.getTimeToGoInSeconds(), 60u);
   EXPECT_FALSE(unknown.getNextTurn().hasSecondsToTurn());
   EXPECT_FALSE(unknown.getRouteProgress().hasSecondsSinceLastManeuver());
+  agent_.UpdateTrafficTotalDelay(0);  // the jam has dissolved
+  EXPECT_FALSE(status(onRoute(1, 750, 0)).hasTimeToGoInSeconds());
 }
 
 TEST_F(Follower, OffRoadTheTurnLeadsBackToTheRoute) {
@@ -305,8 +340,12 @@ TEST_F(Follower, WithoutTilesAFastVehicleDeviatesInTheEighthCycle) {
 TEST_F(Follower, AtTheEndOfTheKnownRouteItAsksForANewOne) {
   start(straight(3).event(0, 3, 1));
   const Heard heard = cycle(onRoute(0, 0));
-  EXPECT_THAT(heard.statuses, IsEmpty());
+  EXPECT_TRUE(heard.statuses.at(0).vehiclePosition && !heard.statuses[0].navigationStatus);
   EXPECT_FALSE(heard.reroutes.at(0).route.hasRouteId() || heard.reroutes[0].complete);
+  clock_.pass(119'000);
+  EXPECT_THAT(cycle(onRoute(0, 0)).reroutes, IsEmpty());
+  clock_.pass(2000);
+  EXPECT_THAT(cycle(onRoute(0, 0)).reroutes, SizeIs(1));
   agent_.SetEnableAutoReroute(false);
   EXPECT_EQ(status(onRoute(0, 0)).getStatus(), NAVIGATION_ROUTE_STATUS_CODE_DEVIATED);
 }

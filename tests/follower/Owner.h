@@ -155,7 +155,7 @@ class Owner : NavAgentService, LocationSource, SpeedAlerts, SignalLog {
     const bool isFast = limit > 0 && speed > limit;
     return {isFast ? SpeedAlertResult::exceeded : 3, wasFast_.exchange(isFast) != isFast};
   }
-  void ClearStatus() override { wasFast_ = false; }
+  bool ClearStatus() override { return wasFast_.exchange(false); }
   void GpsLoss() override { note("no signal"); }
   void GpsRecover() override {}
 

@@ -175,7 +175,35 @@ TEST_F(WrongTurn, AWayBackFromTheDeviceJoinsTheServersRoute) {
   EXPECT_EQ(reroutes_.seen.size(), 1u);
 }
 
-TEST_F(WrongTurn, ARefusedRerouteEndsTheDrive) {
+TEST_F(WrongTurn, OfTwoReroutesNoneCountsAsANewTrip) {
+  Recorder<Internal::ReportMISLog> logs;
+  Recorder<NavigationDeviation> deviations;
+  clock_.pass(125'000);
+  driveTo(1200);
+  ASSERT_EQ(reroutes_.seen.size(), 2u);
+  const MadeRoute first{{{"Cedar Street", {{at(1150, 0), at(1300, 0)}}}}, 3};
+  const MadeRoute second{{{"Cedar Street", {{at(1200, 0), at(1300, 0)}}}}, 4};
+  send(serverAnswer(0, first.event()), serverAnswer(0, second.event()));
+  ASSERT_EQ(deviations.seen.size(), 2u);
+  EXPECT_EQ(deviations.seen[1].getNewRoute().getRouteName(), "4");
+  EXPECT_THAT(logs.seen, IsEmpty());
+}
+
+TEST_F(WrongTurn, AFailedRerouteIsNothingToADriverWhoIsBack) {
+  Recorder<NavigationDeviationError> errors;
+  Recorder<NavigationStatus> statuses;
+  driver_ = Driver({at(900, 0), at(1000, 0), at(1000, -300)});
+  driveTo(200);
+  send(Internal::NavigationDeviationError());
+  statuses.take();
+  driveTo(250);
+  EXPECT_THAT(errors.seen, IsEmpty());
+  ASSERT_THAT(statuses.seen, Not(IsEmpty()));
+  EXPECT_EQ(statuses.seen.back().getCurrentStreetName(), "Birch Street");
+}
+
+TEST_F(WrongTurn, ARefusedRerouteEndsTheDriveAndNothingElse) {
+  send(plan(6), planAnswer(6), start(7));
   Recorder<Internal::ReportMISLog> logs;
   Recorder<NavigationStatus> statuses;
   const auto refusal = Internal::NavigationResponse().setStatus(2).setStatusMessage("closed");
@@ -183,6 +211,8 @@ TEST_F(WrongTurn, ARefusedRerouteEndsTheDrive) {
   EXPECT_EQ(attributesOf(logs.seen.at(0))[MISLogAttr_EndMode], "Auto");
   driveTo(1200);
   EXPECT_THAT(statuses.seen, IsEmpty());
+  outcome<StartNavigationResponse>(serverAnswer(7, overC.event()));
+  outcome<Internal::NavigateUsingRoute>(NavigateUsingRouteRequest().setRouteName("1"));
 }
 
 TEST_F(WrongTurn, ALateRerouteDoesNotReplaceTheHostsNewRoute) {
@@ -225,6 +255,7 @@ TEST_F(Drive, APlanOnTheWayChangesTheDestinationOnlyWhenItIsDriven) {
 TEST_F(Drive, TheHostsSettingsReachTheFollower) {
   Recorder<SwitchBacklight> light;
   Recorder<SpeedLimitExceeded> warnings;
+  Recorder<CancelLimitExceeded> withdrawals;
   Internal::Route route = overB.event();
   route.mutableSegments(0).mutableEdges(0).setSpeedLimitInKMH(30);
   const auto driveWith = [&](const NavigationParameters& nav) {
@@ -232,6 +263,7 @@ TEST_F(Drive, TheHostsSettingsReachTheFollower) {
     locate();
     send(start(1).setNav(nav), serverAnswer(1, route));
     driveTo(100);
+    withdrawals.take();
     send(StopNavigationRequest());
     return std::tuple(!heard().empty(), warnings.take().size(), light.take().size());
   };
@@ -239,11 +271,24 @@ TEST_F(Drive, TheHostsSettingsReachTheFollower) {
   EXPECT_THAT(
       driveWith(trip().clearVoicePromptsForTrafficEnabled().setSpeedLimitAlertEnabled(true)),
       FieldsAre(false, 1, 0));
+  EXPECT_EQ(withdrawals.take().size(), 1u);  // at the stop
   EXPECT_THAT(driveWith(trip()
                             .setSpeedLimitAlertEnabled(true)
                             .setComputationMode(ROUTE_COMPUTATION_MODE_PEDESTRIAN)
                             .setBacklightOption(BACK_LIGHT_OPTION_ALWAYS_ON)),
               FieldsAre(true, 0, 2));
+
+  // Those of a plan on the way wait until its trip is followed.
+  driver_ = Driver(overB.way());
+  locate();
+  send(start(1).setNav(trip().setSpeedLimitAlertEnabled(true)), serverAnswer(1, route),
+       plan(2).setNav(trip().setComputationMode(ROUTE_COMPUTATION_MODE_PEDESTRIAN)), planAnswer(2));
+  driveTo(100);
+  EXPECT_EQ(warnings.take().size(), 1u);
+  send(NavigateUsingRouteRequest().setRequestId(3).setRouteName("2"), serverAnswer(3, route));
+  driveTo(200);
+  EXPECT_THAT(warnings.seen, IsEmpty());
+  send(StopNavigationRequest());
 
   DebugSettingsRequest simulate;
   simulate.addSettings().setKey("SimulateNav").setValue("1");
@@ -313,8 +358,8 @@ TEST_F(Drive, AnIncidentIsAnnouncedUntilItIsPassed) {
   Recorder<TrafficIncidentsAhead> announcements;
   driver_ = Driver(overB.way(), {.speed = 5});
   navigate();
+  ASSERT_EQ(fetches.seen.size(), 1u);
   driveTo(360);
-  ASSERT_THAT(fetches.seen, Not(IsEmpty()));
   EXPECT_EQ(fetches.seen[0].getRoutePathId(), "1");
   EXPECT_TRUE(fetches.seen[0].getShowTrafficCamera());
   EXPECT_FALSE(fetches.seen[0].getShowSpeedTrap());  // not among the trip's wishes
@@ -333,6 +378,14 @@ TEST_F(Drive, AnIncidentIsAnnouncedUntilItIsPassed) {
   for (const auto& event : announcements.seen) counts += std::to_string(event.incidentsCount());
   EXPECT_THAT(counts, MatchesRegex("1{6,8}0"));  // every five seconds, and the withdrawal
   EXPECT_THAT(heard(), Not(HasSubstr("heavy traffic")));
+
+  // It may also dissolve, unless the server has failed.
+  alerts.clearIncidents().appendIncidents(incidentAt(950, 2));
+  EXPECT_EQ(outcome<TrafficIncidentsAhead>(alerts).incidentsCount(), 1);
+  announcements.take();
+  send(alerts.clearIncidents().setStatus(1));
+  EXPECT_THAT(announcements.seen, IsEmpty());
+  EXPECT_EQ(outcome<TrafficIncidentsAhead>(alerts.setStatus(0)).incidentsCount(), 0);
 }
 
 // The second camera counts by its distance from the vehicle, not from the last bend of the road.

@@ -28,7 +28,8 @@ TEST(SpeedLimitAlerter, ToleratesAWholeTenthAndReportsChanges) {
       {49, 45, 1, false},    {99, 0, 3, true},  {9, 9, 1, true}};
   for (const auto& [speed, limit, severity, changed] : steps)
     EXPECT_THAT(alerter.CheckSpeedAlert(speed, limit, {}), FieldsAre(severity, changed)) << speed;
-  alerter.ClearStatus();
+  EXPECT_TRUE(alerter.ClearStatus());
+  EXPECT_FALSE(alerter.ClearStatus());
   EXPECT_THAT(alerter.CheckSpeedAlert(9, 9, {}), FieldsAre(1, true));
 }
 
@@ -124,7 +125,7 @@ class Alerts : public Test {
 
   void start() {
     engine_.Start();
-    clock_.pass(70'000);
+    clock_.pass();
   }
 
   // What is spoken on the way, as the place of each incident and its distance.
@@ -161,21 +162,22 @@ class Alerts : public Test {
       .m_playTrafficAudio =
           [this](int distance, const Incident& it) { spoken_.emplace_back(it.getLat(), distance); },
       .m_showTrafficAhead = [this](int, const Incident& it) { shown_.push_back(it.getLat()); },
+      .m_withdrawTrafficAhead = [] {},
       .m_update = [] {},
   }};
 };
 
-TEST_F(Alerts, ARestartLeavesOneBeatOfFetches) {
-  engine_.Start();
-  engine_.Stop();
-  engine_.Start();
+TEST_F(Alerts, EachStartFetchesAtOnceAndLeavesOneBeat) {
   start();
-  EXPECT_EQ(fetches_, 2);
+  engine_.Stop();
+  start();
+  start();  // a new route on the way
+  EXPECT_EQ(fetches_, 3);
   clock_.pass(600'000);
-  EXPECT_EQ(fetches_, 4);
+  EXPECT_EQ(fetches_, 5);
   engine_.Stop();
   clock_.pass(600'000);
-  EXPECT_EQ(fetches_, 4);
+  EXPECT_EQ(fetches_, 5);
 }
 
 TEST_F(Alerts, TheWorstOfEachGroupIsSpokenOnce) {
@@ -189,6 +191,18 @@ TEST_F(Alerts, TheWorstOfEachGroupIsSpokenOnce) {
   // The one at 4000 is over, and there is a new one.
   engine_.AddTrafficIncidents({at(6500, jam, 1), at(7000, jam)}, "1");
   EXPECT_THAT(driveTo(8000), ElementsAre(Pair(6500, 4900)));
+}
+
+TEST_F(Alerts, ACameraAheadHidesNoJamBeforeItAndADissolvedOneIsForgotten) {
+  start();
+  engine_.AddTrafficIncidents({at(2500, jam), at(5500, jam), at(9000, camera)}, "1");
+  EXPECT_THAT(driveTo(3000), ElementsAre(Pair(2500, 2500), Pair(5500, 3000)));
+  engine_.AddTrafficIncidents({at(7900, jam)}, "1");
+  engine_.AddTrafficIncidents({}, "1");
+  spoken_.clear();
+  shown_.clear();
+  EXPECT_THAT(driveTo(9500), ElementsAre(Pair(9000, 450)));
+  EXPECT_THAT(shown_, Each(9000));
 }
 
 TEST_F(Alerts, CamerasAreSpokenWhenNearAndNotTwiceAtOnePlace) {

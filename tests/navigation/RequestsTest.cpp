@@ -122,6 +122,7 @@ TEST_F(Requests, ARouteThatWasLookedAtCanBeDriven) {
   const auto lookAtRoute = [&] {
     send(StopNavigationRequest(), plan(1), planAnswer(1));
     modes.take();
+    heard();
     const auto fetch =
         outcome<Internal::NavigateUsingRoute>(RouteSummaryRequest().setRouteName("1"));
     EXPECT_EQ(fetch.getNavSessionId(), "plan");
@@ -131,6 +132,7 @@ TEST_F(Requests, ARouteThatWasLookedAtCanBeDriven) {
         outcome<RouteSummaryResponse>(serverAnswer(fetch.getRequestId(), overB.event()));
     EXPECT_NEAR(summary.getSummary().getTotalDistanceInMeters(), 1300, 1);
     EXPECT_THAT(modes.seen, IsEmpty());
+    EXPECT_EQ(heard(), "");
   };
   locate();
   lookAtRoute();
@@ -204,6 +206,78 @@ TEST_F(Requests, ARouteLeadsToThePlaceThatItWasAskedFor) {
   EXPECT_EQ(goalOf(reroutes.seen[0]), "Home");
 }
 
+TEST_F(Requests, APlanThatComesToNothingLeavesTheRoutesOfTheOneBefore) {
+  locate();
+  send(plan(1), planAnswer(1));
+  RoutePlanRequest toWork = plan(2);
+  toWork.mutableNav().mutableWaypoints(0).setName("Work");
+  Internal::RoutePlanError error;
+  error.mutableRoutePlanError().setRequestId(2);
+  for (const bool isCancelled : {true, false}) {
+    if (isCancelled)
+      send(toWork, CancelRoutePlanRequest().setRequestId(2));
+    else
+      outcome<RoutePlanError>(toWork, error);
+    const auto question = outcome<Internal::NavigateUsingRoute>(along(3));
+    EXPECT_EQ(question.getNav().getWaypoints(0).getName(), "Home");
+    EXPECT_EQ(question.getNavSessionId(), "plan");
+    if (isCancelled) send(CancelNavigateUsingRouteRequest().setRequestId(3));
+  }
+  outcome<NavigateUsingRouteResponse>(serverAnswer(3, overB.event()));
+}
+
+TEST_F(Requests, ANewTripMakesThoseOfTheFormerVoid) {
+  Recorder<CancelNavigateUsingRouteRequest> summaries;
+  Recorder<CancelAvoidIncidentAheadRequest> detours;
+  Recorder<CancelStartNavigationRequest> starts;
+  locate();
+  send(plan(1), planAnswer(1));
+  const int look =
+      outcome<Internal::NavigateUsingRoute>(RouteSummaryRequest().setRouteName("2")).getRequestId();
+  EXPECT_EQ(outcome<RouteSummaryError>(start(2), serverAnswer(2, overB.event())).getError(), 3);
+  ASSERT_EQ(summaries.seen.size(), 1u);
+  EXPECT_EQ(summaries.seen[0].getRequestId(), look);
+
+  const int check =
+      outcome<Internal::DynamicMinimizeDelay>(CheckForBetterRouteRequest()).getReqId();
+  send(avoid(3), start(4), along(5, "2"));
+  Recorder<CheckForBetterRouteError> noOffers;
+  Recorder<StartNavigationError> noStarts;
+  EXPECT_EQ(outcome<AvoidIncidentAheadError>(serverAnswer(5, overC.event())).getRequestId(), 3);
+  EXPECT_EQ(noOffers.seen.size(), 1u);
+  EXPECT_THAT(noStarts.seen, ElementsAre(Property(&StartNavigationError::getRequestId, 4)));
+  EXPECT_THAT(detours.seen,
+              ElementsAre(Property(&CancelAvoidIncidentAheadRequest::getRequestId, 3)));
+  EXPECT_THAT(starts.seen, ElementsAre(Property(&CancelStartNavigationRequest::getRequestId, 4)));
+
+  Recorder<CheckForBetterRouteResponse> offers;
+  auto offer = Internal::DeciRerouteResponse().setReqId(check).setRoutePlan(planAnswer(0));
+  offer.mutableRoutePlan().mutableRoutes(0).addRoute();
+  send(serverAnswer(look, overB.event()), serverAnswer(3, overB.event()),
+       serverAnswer(4, overB.event()), offer);
+  EXPECT_EQ(outcome<RouteSummaryResponse>(RouteSummaryRequest()).getRouteName(), "2");
+  EXPECT_THAT(offers.seen, IsEmpty());
+}
+
+// The data layer stays, and the next host counts from 1 again.
+TEST_F(Requests, ARestartWithdrawsThem) {
+  locate();
+  send(start(1));
+  const auto check = [&] {
+    return outcome<Internal::DynamicMinimizeDelay>(CheckForBetterRouteRequest()).getReqId();
+  };
+  const int before = check();
+  Recorder<CancelStartNavigationRequest> cancels;
+  service.reset();
+  clock_.pass();
+  ASSERT_EQ(cancels.seen.size(), 1u);
+  EXPECT_EQ(cancels.seen[0].getRequestId(), 1);
+  service = NavigationService::CreateInstance(std::make_shared<support::QuickEngine>());
+  service->Init(Qz::Foundation::FoundationFactory::GetTaskManagerObj(), false);
+  locate();
+  EXPECT_NE(check(), before);
+}
+
 TEST_F(Requests, OfAHostWithoutIdsFindTheirOwnAnswers) {
   locate();
   const auto toB = start(0).clearRequestId(), toC = start(0);
@@ -244,8 +318,12 @@ TEST_F(Requests, TheRouteOfACancelledRequestIsDroppedAndTheDriveGoesOn) {
   send(start(3));
   EXPECT_THAT(starts.seen, IsEmpty());
 
-  send(CancelStartNavigationRequest().setRequestId(9), serverAnswer(2, overC.event()),
+  Recorder<CancelStartNavigationRequest> cancels;
+  send(CancelStartNavigationRequest().setRequestId(9), start(6), serverAnswer(2, overC.event()),
        deviceAnswer(1, overB, 1, 2));
+  ASSERT_EQ(cancels.seen.size(), 2u);  // the data layer knows it by its own id
+  EXPECT_EQ(cancels.seen[1].getRequestId(), 2);
+  outcome<StartNavigationError>(refusal(6, 1));  // our cancel is not the host's
   send(along(4, "2"), CancelNavigateUsingRouteRequest().setRequestId(4),
        serverAnswer(4, overC.event()));
   send(avoid(5), CancelAvoidIncidentAheadRequest().setRequestId(5), serverAnswer(5, overC.event()));
@@ -341,6 +419,7 @@ class RandomRequests : public Host {
   struct Question {
     Kind kind;
     int id;
+    std::string routeName;
   };
 
   RandomRequests() {
@@ -358,7 +437,9 @@ class RandomRequests : public Host {
         [this, kind](const Event& event) {
           int id = 0;
           if constexpr (requires { event.getRequestId(); }) id = event.getRequestId();
-          questions_.push_back({kind, id});
+          std::string routeName = std::to_string(++routes_);
+          if constexpr (requires { event.getPathId(); }) routeName = event.getPathId();
+          questions_.push_back({kind, id, routeName});
           reroutes_ += kind == Reroute;
         },
         &questions_);
@@ -380,17 +461,23 @@ class RandomRequests : public Host {
 
   void answerOne() {
     const auto chosen = questions_.begin() + host_.draw(questions_.size());
-    const auto [kind, id] = *chosen;
+    const auto [kind, id, routeName] = *chosen;
     questions_.erase(chosen);
     const int way = host_.draw(6);
     if (way == 0) return postError(kind, id);
-    if (kind == Plan)
-      return post(way == 1 ? planAnswer(id).clearRoutes() : planAnswer(id).setStatus(way == 2));
+    if (kind == Plan) {
+      Internal::RoutePlanResponse plan = planAnswer(id).setStatus(way == 2);
+      for (const int i : {0, 1})
+        plan.mutableRoutes(i).mutableRouteSummary().setRouteName(std::to_string(++routes_));
+      return post(way == 1 ? plan.clearRoutes() : plan);
+    }
     if (way == 1) return post(nothing(id));
     if (way == 2) return post(refusal(id, 1 + host_.draw(3)));
-    if (way == 3) return post(serverAnswer(id, overB.event()));
-    post(deviceAnswer(id, overB, 0, 1));
-    post(deviceAnswer(id, overB, 1, 2));
+    MadeRoute route = overB;
+    route.id = std::stoi(routeName);
+    if (way == 3) return post(serverAnswer(id, route.event()));
+    post(deviceAnswer(id, route, 0, 1));
+    post(deviceAnswer(id, route, 1, 2));
   }
 
   void takeWrongTurn() {
@@ -413,20 +500,30 @@ class RandomRequests : public Host {
   support::RandomHost host_{17 + static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)), trip()};
   std::vector<Question> questions_;
   int reroutes_ = 0;
+  int routes_ = 100;  // each gets a name of its own
 };
 
 TEST_F(RandomRequests, EachIsAnsweredOnceAndAStartWorksAfterwards) {
   locate();
   Recorder<NavigationStatus> statuses;
+  int drives = 0;
   for (int sequence = 0; sequence < 100; ++sequence) {
     SCOPED_TRACE(sequence);
     for (int i = 0; i < 20; ++i) step();
     for (clock_.pass(); !questions_.empty(); clock_.pass()) answerOne();
     ASSERT_EQ(host_.complaints(), "");
+    statuses.take();
+    clock_.pass(1000);
+    if (!host_.goal().empty() && !statuses.seen.empty() &&
+        statuses.seen.back().hasRouteProgress()) {
+      ASSERT_EQ(statuses.seen.back().getDestination().getName(), host_.goal());
+      ++drives;
+    }
 
-    const auto route = overC.event().setRouteId(std::to_string(100 + sequence));
-    const int id = outcome<Internal::StartNavigation>(start(0)).getRequestId();
-    outcome<StartNavigationResponse>(serverAnswer(id, route));
+    const auto route = overC.event().setRouteId(std::to_string(++routes_));
+    host_.start();
+    clock_.pass();
+    outcome<StartNavigationResponse>(serverAnswer(questions_.back().id, route));
     ASSERT_EQ(outcome<RouteSummaryResponse>(RouteSummaryRequest()).getRouteName(),
               route.getRouteId());
     questions_.clear();
@@ -438,6 +535,7 @@ TEST_F(RandomRequests, EachIsAnsweredOnceAndAStartWorksAfterwards) {
     host_.complaints();
   }
   EXPECT_GT(reroutes_, 5);
+  EXPECT_GT(drives, 20);
 }
 
 }  // namespace

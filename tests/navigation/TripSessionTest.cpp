@@ -18,7 +18,8 @@ NavigationParameters tripTo(const std::string& name) {
 }
 
 // What the session does, word by word. "plan", "start", "choose", "look", "avoid" and "reroute"
-// ask; with a "+" the answer comes, with a "!" the failure, with a "-" the cancel.
+// ask; with a "+" the answer comes, with a "!" the failure, with a "-" the cancel. With "end" the
+// drive ends by itself.
 class Session {
  public:
   void follow(const std::string& words) {
@@ -61,6 +62,7 @@ class Session {
         {"avoid", OpenRequest::AvoidIncident}, {"reroute", OpenRequest::Reroute}};
     if (word == "stop") return void(session_.stop());
     if (word == "refuse") return session_.refuseRoutes();
+    if (word == "end") return void(session_.endDrive());
     const char sign = word.back();
     const OpenRequest::Kind kind = kinds.at(word.substr(0, word.find_first_of("+!-")));
     if (sign == '-') return void(session_.cancel(kind));
@@ -72,7 +74,7 @@ class Session {
     else if (kind == OpenRequest::RoutePlan)
       session_.planned(*request, {"1"});
     else
-      session_.follow(request, true);
+      session_.follow(*request, {"1"});
   }
 
   TripSession session_;
@@ -97,6 +99,12 @@ TEST(TripSession, GoesFromStateToState) {
       {"plan plan+ look look+", "navigating WPS"},
       {"plan plan+ look look!", "ready WP"},
       {"plan plan+ look look+ choose choose+", "navigating WD"},
+      // A plan that comes to nothing leaves the routes of the one before.
+      {"plan plan+ plan plan!", "ready WP"},
+      {"plan plan+ plan plan-", "ready WP"},
+      {"plan plan+ start start-", "ready WP"},
+      {"plan plan+ look look+ plan plan-", "ready WP"},
+      {"plan plan+ choose choose+ plan plan-", "ready WDP"},
       // What goes on with a trip leaves the state alone.
       {"start start+ avoid reroute avoid!", "navigating WD"},
       {"start start+ plan reroute reroute+", "navigating WD"},
@@ -105,7 +113,12 @@ TEST(TripSession, GoesFromStateToState) {
       {"start start+ plan plan-", "idle WD"},
       {"plan start start-", "idle W"},
       {"plan start plan-", "starting W"},
-      // Without a word of the host late routes stay welcome.
+      // A drive that ends by itself takes nothing else with it.
+      {"start start+ end", "idle W"},
+      {"start start+ plan end", "planning W"},
+      {"start start+ plan plan+ end", "ready WP"},
+      {"plan plan+ choose choose+ end", "ready WP"},
+      // Without a word of the host routes stay welcome.
       {"start start+ stop", "idle W"},
       {"start start+ refuse stop", "idle "},
       {"plan plan+ look look+ stop", "idle W"},
@@ -131,7 +144,7 @@ TEST(TripSession, HoldsOneRequestOfAKindAndGivesBackWhatAStopLeaves) {
   EXPECT_TRUE(session.requests().open(reroute));
   const auto withId = [](int id) { return Field(&OpenRequest::id, id); };
   // A route that the host chose is not replaced by what was asked for before it.
-  const auto followed = session.follow(session.requests().close({choice.kind}), true);
+  const auto followed = session.follow(*session.requests().close({choice.kind}), {"1"});
   EXPECT_THAT(followed.outdated, ElementsAre(withId(3)));
   EXPECT_FALSE(session.requests().isOpen(OpenRequest::Reroute));
 
@@ -141,14 +154,25 @@ TEST(TripSession, HoldsOneRequestOfAKindAndGivesBackWhatAStopLeaves) {
   EXPECT_EQ(session.followedTrip().Get().waypointsCount(), 0);
 }
 
-TEST(TripSession, TakesARouteWithoutARequestForTheLastTrip) {
+TEST(TripSession, ANameMeansTheLastRouteThatBoreIt) {
   TripSession session;
-  OpenRequest start{OpenRequest::StartNavigation, 1}, choice{OpenRequest::UsingRoute, 2};
-  EXPECT_TRUE(session.begin(start, tripTo("Home")));
-  session.fail(start);
-  session.follow({}, true);  // it comes after the error
-  EXPECT_TRUE(session.choose(choice, "2", true));
-  EXPECT_EQ(destinationOf(choice.trip.parameters).getName(), "Home");
+  const auto begin = [&](OpenRequest::Kind kind, const char* place) {
+    OpenRequest request{kind, 1};
+    EXPECT_TRUE(session.begin(request, tripTo(place)));
+    return *session.requests().close({kind});
+  };
+  const auto goalOf = [&](const std::string& name, bool isHeld) {
+    OpenRequest choice{OpenRequest::UsingRoute, 2};
+    EXPECT_TRUE(session.choose(choice, name, isHeld));
+    session.cancel(choice.kind);
+    return destinationOf(choice.trip.parameters).getName();
+  };
+  session.planned(begin(OpenRequest::RoutePlan, "Home"), {"1", "2"});
+  session.follow(begin(OpenRequest::StartNavigation, "Work"), {"1"});
+  EXPECT_EQ(goalOf("1", true), "Work");
+  EXPECT_EQ(goalOf("2", false), "Home");
+  session.planned(begin(OpenRequest::RoutePlan, "Shop"), {"1"});
+  EXPECT_EQ(goalOf("1", true), "Shop");
 }
 
 }  // namespace

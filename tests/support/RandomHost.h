@@ -14,7 +14,8 @@
 namespace support {
 
 // A host that asks for routes, cancels and stops at random, one request of each kind at a time as a
-// host should, and keeps a book of its answers. Its events wait on the main bus.
+// host should, and keeps a book of its answers. Each plan and start leads to a place with a name of
+// its own. Its events wait on the main bus.
 class RandomHost {
  public:
   RandomHost(uint32_t seed, Qz::DerUvo::Events::NavigationParameters trip)
@@ -27,9 +28,23 @@ class RandomHost {
     countAnswers<RouteSummaryResponse, RouteSummaryError>(Look);
     listen<RoutePlanResponse>([this](const RoutePlanResponse& response) {
       routeNames_.clear();
-      for (const RouteSummary& route : response.getPlan().allRoutes())
+      for (const RouteSummary& route : response.getPlan().allRoutes()) {
         routeNames_.push_back(route.getRouteName());
+        placeOfRoute_[route.getRouteName()] = places_[{Plan, response.getRequestId()}];
+      }
     });
+    listen<StartNavigationResponse>([this](const StartNavigationResponse& response) {
+      goal_ = places_[{Start, response.getRequestId()}];
+    });
+    listen<NavigateUsingRouteResponse>([this](const NavigateUsingRouteResponse& response) {
+      goal_ = placeOfRoute_[response.getRouteName()];
+    });
+    listen<StopNavigationResponse>([this](const StopNavigationResponse&) {  // forgets the plan too
+      routeNames_.clear();
+      placeOfRoute_.clear();
+      goal_.clear();
+    });
+    listen<NavigationDeviationError>([this](const NavigationDeviationError&) { goal_.clear(); });
   }
   ~RandomHost() { Qz::EventManager::EventBus::getMain()->unsubscribe(this); }
 
@@ -44,6 +59,9 @@ class RandomHost {
     else
       stop();
   }
+
+  // The name of the place where the drive leads that was confirmed last, until it ends.
+  const std::string& goal() const { return goal_; }
 
   // What it has neither cancelled nor stopped.
   bool isAnswered() const { return waiting_.empty(); }
@@ -109,9 +127,15 @@ class RandomHost {
       if (id != 0) event.setRequestId(id);
       post(event);
     };
+    NavigationParameters trip = trip_;
+    if (kind == Plan || kind == Start) {
+      const std::string place = "place " + std::to_string(++placeCount_);
+      places_[{kind, id}] = place;
+      trip.mutableWaypoints(trip.waypointsCount() - 1).setName(place);
+    }
     const std::string name = routeNames_.empty() ? "1" : routeNames_[draw(routeNames_.size())];
-    if (kind == Plan) send(RoutePlanRequest().setNav(trip_));
-    if (kind == Start) send(StartNavigationRequest().setNav(trip_));
+    if (kind == Plan) send(RoutePlanRequest().setNav(trip));
+    if (kind == Start) send(StartNavigationRequest().setNav(trip));
     if (kind == Along) send(NavigateUsingRouteRequest().setRouteName(name));
     if (kind == Avoid) send(AvoidIncidentAheadRequest());
     if (kind == Look) post(RouteSummaryRequest().setRouteName(name));
@@ -138,6 +162,10 @@ class RandomHost {
   std::mt19937 random_;
   const Qz::DerUvo::Events::NavigationParameters trip_;
   std::vector<std::string> routeNames_;
+  std::map<std::pair<Kind, int>, std::string> places_;  // by the kind and the id of the request
+  std::map<std::string, std::string> placeOfRoute_;
+  std::string goal_;
+  int placeCount_ = 0;
   std::map<std::pair<Kind, int>, Entry> book_;  // by the kind and the id
   std::map<Kind, int> waiting_;                 // the id of the one that has no answer yet
   std::set<Kind> withdrawn_;

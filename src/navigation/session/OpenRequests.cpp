@@ -1,12 +1,10 @@
 #include "navigation/session/OpenRequests.h"
 
 #include <algorithm>
+#include <atomic>
 
 namespace Qz::Navigation {
 namespace {
-
-// The data layer hears of a cancel too, so only an answer that is on its way can still come.
-constexpr size_t keptAbandonedIds = 16;
 
 bool isAmong(const OpenRequest& request, OpenRequests::Kinds kinds) {
   return std::ranges::count(kinds, request.kind) > 0;
@@ -14,14 +12,20 @@ bool isAmong(const OpenRequest& request, OpenRequests::Kinds kinds) {
 
 }  // namespace
 
+int32_t OpenRequests::newId() {
+  static std::atomic<int32_t> next = std::numeric_limits<int32_t>::min();
+  return next++;
+}
+
 bool OpenRequests::open(OpenRequest& request) {
   const std::lock_guard lock(mutex_);
+  if (request.kind == OpenRequest::Reroute) mayBeRerouted_ = true;
   if (request.kind != OpenRequest::Summary &&
       std::ranges::count(waiting_, request.kind, &OpenRequest::kind) > 0)
     return false;
-  if (request.id == 0 && request.kind != OpenRequest::Reroute) request.id = nextId_++;
+  if (request.id == 0 && request.kind != OpenRequest::Reroute) request.id = newId();
+  request.number = ++count_;
   waiting_.push_back(request);
-  std::erase(abandonedIds_, request.id);
   return true;
 }
 
@@ -36,14 +40,13 @@ std::optional<OpenRequest> OpenRequests::close(Kinds kinds, std::optional<int32_
   return request;
 }
 
-std::vector<OpenRequest> OpenRequests::abandon(Kinds kinds) {
+std::vector<OpenRequest> OpenRequests::abandon(Kinds kinds, uint32_t before) {
   const std::lock_guard lock(mutex_);
+  if (std::ranges::count(kinds, OpenRequest::Reroute) > 0) mayBeRerouted_ = false;
   std::vector<OpenRequest> taken, kept;
   for (const OpenRequest& request : waiting_)
-    (isAmong(request, kinds) ? taken : kept).push_back(request);
+    (isAmong(request, kinds) && request.number < before ? taken : kept).push_back(request);
   waiting_ = std::move(kept);
-  for (const OpenRequest& request : taken) abandonedIds_.push_back(request.id);
-  while (abandonedIds_.size() > keptAbandonedIds) abandonedIds_.pop_front();
   return taken;
 }
 
@@ -52,19 +55,14 @@ bool OpenRequests::isOpen(OpenRequest::Kind kind) const {
   return std::ranges::count(waiting_, kind, &OpenRequest::kind) > 0;
 }
 
+bool OpenRequests::mayBeRerouted() const {
+  const std::lock_guard lock(mutex_);
+  return mayBeRerouted_;
+}
+
 bool OpenRequests::isEmpty() const {
   const std::lock_guard lock(mutex_);
   return waiting_.empty();
-}
-
-bool OpenRequests::isAbandoned(int32_t id) const {
-  const std::lock_guard lock(mutex_);
-  return std::ranges::count(abandonedIds_, id) > 0;
-}
-
-bool OpenRequests::isOurs(int32_t id) const {
-  const std::lock_guard lock(mutex_);
-  return id < nextId_;
 }
 
 }  // namespace Qz::Navigation

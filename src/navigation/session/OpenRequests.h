@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <initializer_list>
 #include <limits>
 #include <mutex>
@@ -35,32 +34,40 @@ struct OpenRequest {
   int32_t id = 0;       // for the data layer
   int32_t hostId = id;  // 0 when the host gave none
   Trip trip = {};       // empty when it continues the followed one
+  uint32_t number = 0;  // in the order of opening
 };
 
 // The requests that wait, one of each kind at most but for the summaries. Several kinds share one
-// type of answer, so an answer finds its request by the id. Any thread may call.
+// type of answer, so an answer finds its request by the id; one that finds none isn't wanted any
+// more. Any thread may call.
 class OpenRequests {
  public:
   using Kinds = std::initializer_list<OpenRequest::Kind>;
 
+  // Far from any that a host counts, and new to the process: the data layer outlives us, and may
+  // still answer what was asked before a restart.
+  static int32_t newId();
+
   // Before the request is published. False while one of its kind waits. A request without an id
-  // gets one of ours, far from any that a host counts.
+  // gets one of ours.
   bool open(OpenRequest& request);
   // Takes out the oldest request of these kinds with the id, or with any id when none is given.
   std::optional<OpenRequest> close(Kinds kinds, std::optional<int32_t> id = {});
-  // Takes out all of these kinds, and remembers that their routes aren't wanted any more.
-  std::vector<OpenRequest> abandon(Kinds kinds);
+  // Takes out all of these kinds, or only those that were opened before the one with that number.
+  std::vector<OpenRequest> abandon(Kinds kinds,
+                                   uint32_t before = std::numeric_limits<uint32_t>::max());
 
   bool isOpen(OpenRequest::Kind kind) const;
   bool isEmpty() const;
-  bool isAbandoned(int32_t id) const;
-  bool isOurs(int32_t id) const;
+  // Whether a reroute was opened since they were last abandoned. Of two on their way, the second
+  // answer finds its request closed.
+  bool mayBeRerouted() const;
 
  private:
   mutable std::mutex mutex_;  // guards the rest
-  int32_t nextId_ = std::numeric_limits<int32_t>::min();
+  uint32_t count_ = 0;        // of all that were opened
+  bool mayBeRerouted_ = false;
   std::vector<OpenRequest> waiting_;  // the oldest first
-  std::deque<int32_t> abandonedIds_;  // the last few
 };
 
 }  // namespace Qz::Navigation

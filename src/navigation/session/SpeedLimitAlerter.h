@@ -20,7 +20,9 @@ class SpeedLimitAlerter final : public SpeedAlerts {
 
   SpeedAlertResult CheckSpeedAlert(float speed, float limit,
                                    Events::Internal::NavigationRoadType roadType) override;
-  void ClearStatus() override { m_lastSeverity = withinLimit; }
+  bool ClearStatus() override {
+    return m_lastSeverity.exchange(withinLimit) == SpeedAlertResult::exceeded;
+  }
 
   static int32_t CalculateSeverity(float speed, float limit);
 

@@ -1,6 +1,7 @@
 #include "navigation/session/TripSession.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "navigation/session/NavSessionIds.h"
 
@@ -50,7 +51,6 @@ bool TripSession::begin(OpenRequest& request, const NavigationParameters& trip) 
   request.trip = {.navSessionId = NavSessionIds::none};
   request.trip.parameters.copyFrom(trip);
   if (!open(request)) return false;
-  m_planned = request.trip;
   m_navSessionId = NavSessionIds::none;
   if (!m_hasRoute) setFollowed(request.trip);
   m_sessionActive = true;
@@ -70,7 +70,8 @@ void TripSession::look(OpenRequest& request, const std::string& routeName) {
 Trip TripSession::tripOf(const std::string& routeName, bool isHeld) const {
   if (lists(m_planned, routeName)) return m_planned;
   if (m_hasRoute && (isHeld || lists(m_followed, routeName))) return m_followed;
-  return {m_planned.parameters, m_navSessionId, m_planned.routes};
+  if (lists(m_formerPlan, routeName)) return m_formerPlan;
+  return {m_followed.parameters, m_navSessionId};
 }
 
 void TripSession::setFollowed(const Trip& trip) {
@@ -82,7 +83,7 @@ void TripSession::setFollowed(const Trip& trip) {
 
 void TripSession::planned(const OpenRequest& request, const std::vector<std::string>& routeNames) {
   m_sessionState = SessionRouteReady;
-  m_planned = request.trip;
+  m_formerPlan = std::exchange(m_planned, request.trip);
   m_planned.routes = routeNames;
 }
 
@@ -93,43 +94,57 @@ void TripSession::offered(const std::vector<std::string>& routeNames) {
   }
 }
 
-TripSession::Followed TripSession::follow(const std::optional<OpenRequest>& request,
-                                          bool isNewRoute) {
-  const bool isForSummary = request ? request->kind == OpenRequest::Summary : m_useStaticRoute;
-  if (request && !continuesTrip(request->kind)) {
-    setFollowed(request->trip);
-    if (m_planned.routes == m_followed.routes) m_planned.routes.clear();
-  }
-  Followed result{.isStatic = isForSummary || m_followedTrip.Get().getIsStaticNavigation()};
+TripSession::Followed TripSession::follow(const OpenRequest& request,
+                                          const std::vector<std::string>& routeNames) {
+  using enum OpenRequest::Kind;
+  const bool isForSummary = request.kind == Summary;
+  if (!continuesTrip(request.kind)) setFollowed(request.trip);
+  for (const std::string& name : routeNames)
+    if (!lists(request.trip, name)) std::erase(m_planned.routes, name);
+  Followed result{.isStatic = isForSummary || m_followedTrip.Get().getIsStaticNavigation(),
+                  .isNewTrip = !isForSummary && !continuesTrip(request.kind)};
   // What was asked for before the host chose this route must not take its place.
-  if (request && !isForSummary && request->kind != OpenRequest::Reroute) {
-    m_requests.abandon({OpenRequest::Reroute});
-    result.outdated = m_requests.abandon({OpenRequest::Summary});
+  if (!isForSummary && request.kind != Reroute) {
+    m_requests.abandon({Reroute});
+    result.outdated = m_requests.abandon({Summary, AvoidIncident});
   }
-  if (isNewRoute) {
-    m_sessionState = SessionNavigating;
-    m_hasRoute = true;
-    m_isDriving = !result.isStatic;
-    if (m_isDriving) m_useStaticRoute = false;
-  }
+  if (result.isNewTrip)
+    for (const OpenRequest& earlier :
+         m_requests.abandon({StartNavigation, UsingRoute}, request.number))
+      result.outdated.push_back(earlier);
+  m_sessionState = SessionNavigating;
+  m_hasRoute = true;
+  m_isDriving = !result.isStatic;
+  if (m_isDriving) m_useStaticRoute = false;
   return result;
 }
 
 void TripSession::fail(const OpenRequest& request) {
   m_requests.close({request.kind}, request.id);
-  if (const auto course = courseOf(request.kind)) m_sessionState = course->afterwards;
+  if (const auto course = courseOf(request.kind)) comeToRest(course->afterwards);
 }
 
 // ---- It ends
+
+void TripSession::comeToRest(SessionState state) {
+  m_sessionState = m_planned.routes.empty() ? state : SessionRouteReady;
+}
 
 std::vector<OpenRequest> TripSession::cancel(OpenRequest::Kind kind) {
   std::vector<OpenRequest> cancelled = m_requests.abandon({kind});
   const auto course = courseOf(kind);
   if (!course || m_sessionState != course->whileOpen) return cancelled;
-  m_sessionState = course->afterwards;
+  comeToRest(course->afterwards);
   // The session ends with the request that opened it, unless a drive or another request needs it.
   if (m_sessionState == SessionIdle) m_sessionActive = m_hasRoute || !m_requests.isEmpty();
   return cancelled;
+}
+
+std::vector<OpenRequest> TripSession::endDrive() {
+  m_hasRoute = m_isDriving = false;
+  if (m_sessionState == SessionNavigating) comeToRest(SessionIdle);
+  m_requests.abandon({OpenRequest::Reroute});
+  return m_requests.abandon({OpenRequest::AvoidIncident});
 }
 
 std::vector<OpenRequest> TripSession::stop() {
@@ -137,7 +152,7 @@ std::vector<OpenRequest> TripSession::stop() {
   std::vector<OpenRequest> unanswered = m_requests.abandon(
       {OpenRequest::RoutePlan, OpenRequest::StartNavigation, OpenRequest::UsingRoute,
        OpenRequest::AvoidIncident, OpenRequest::Summary});
-  m_planned = {};
+  m_planned = m_formerPlan = {};
   setFollowed({});
   m_sessionState = SessionIdle;
   m_hasRoute = m_isDriving = m_useStaticRoute = false;
@@ -146,7 +161,7 @@ std::vector<OpenRequest> TripSession::stop() {
 
 bool TripSession::isStaticRoute() const {
   return (m_useStaticRoute && m_sessionState != SessionRouteReady) ||
-         m_planned.parameters.getIsStaticNavigation();
+         m_followed.parameters.getIsStaticNavigation();
 }
 
 }  // namespace Qz::Navigation

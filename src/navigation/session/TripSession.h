@@ -17,6 +17,9 @@ namespace Qz::Navigation {
 //   StartNavigation      SessionStartingNavigation  SessionNavigating  SessionIdle
 //   UsingRoute, Summary  SessionRequestingRoute     SessionNavigating  SessionRouteReady
 //
+// As long as the host can choose among the routes of an earlier plan, SessionRouteReady stands in
+// the place of SessionIdle.
+//
 // AvoidIncident and Reroute continue a trip: they change the state only when their route comes. A
 // cancel changes it only where it still is the one of the cancelled request. A stop leads back to
 // SessionIdle.
@@ -35,7 +38,8 @@ class TripSession {
 
   struct Followed {
     bool isStatic = false;                   // the route is to be looked at, not driven
-    std::vector<OpenRequest> outdated = {};  // the summaries that it keeps from coming
+    bool isNewTrip = false;                  // which the host drives from now on
+    std::vector<OpenRequest> outdated = {};  // what must not take its place any more
   };
 
   // ---- The host asks. Each opens the request and gives it its trip; false, and without effect,
@@ -52,14 +56,16 @@ class TripSession {
   void planned(const OpenRequest& request, const std::vector<std::string>& routeNames);
   // Better routes for the followed trip.
   void offered(const std::vector<std::string>& routeNames);
-  // A route, or a later part of one, with the request that it answers.
-  Followed follow(const std::optional<OpenRequest>& request, bool isNewRoute);
+  // The answer to a request for a route. From now on its names mean these routes.
+  Followed follow(const OpenRequest& request, const std::vector<std::string>& routeNames);
   void fail(const OpenRequest& request);
 
   // ---- It ends.
   std::vector<OpenRequest> cancel(OpenRequest::Kind kind);
   // From here on no route is wanted, until the next plan or start.
   void refuseRoutes() { m_sessionActive = false; }
+  // The drive ends by itself. Gives the requests that ended with it; what is planned stays.
+  std::vector<OpenRequest> endDrive();
   // Forgets all but the server's session. Gives the host's requests that were open.
   std::vector<OpenRequest> stop();
 
@@ -79,19 +85,21 @@ class TripSession {
   bool hasPlan() const { return m_useStaticRoute || m_sessionState == SessionRouteReady; }
 
   OpenRequests& requests() { return m_requests; }
-  // While there is none, the trip of the last plan or start.
+  // While there is none, the last that was asked for or followed.
   const TripParameters& followedTrip() const { return m_followedTrip; }
 
  private:
   bool open(OpenRequest& request);
   Trip tripOf(const std::string& routeName, bool isHeld) const;
   void setFollowed(const Trip& trip);
+  void comeToRest(SessionState state);
 
   OpenRequests m_requests;
   TripParameters m_followedTrip;  // the parameters of m_followed, for any thread
 
-  Trip m_planned;   // the last plan or start; its routes only until one of them is followed
-  Trip m_followed;  // with all routes of its plan, and the better ones
+  Trip m_planned;     // the last plan that has brought routes
+  Trip m_formerPlan;  // the host may choose from it before it has heard of the last
+  Trip m_followed;    // with all routes of its plan, and the better ones
   std::string m_navSessionId;
 
   SessionState m_sessionState = SessionIdle;

@@ -42,6 +42,7 @@ TrafficAlerts::TrafficAlerts(NavAgent& agent,
               std::bind_front(&FollowedRoute::GetDistanceToEdgePoint, m_route),
           .m_playTrafficAudio = std::bind_front(&TrafficAlerts::HandleTrafficAudio, this),
           .m_showTrafficAhead = std::bind_front(&TrafficAlerts::HandleTrafficAhead, this),
+          .m_withdrawTrafficAhead = [this] { WithdrawTrafficAhead(); },
           .m_update = [this] { HandleUpdate(); },
       }) {
   joinBus();
@@ -64,6 +65,7 @@ void TrafficAlerts::handle(const Events::Internal::GetTrafficAlertsResponse& ans
   if (!answer.hasRoutePathId()) return debug("Don't have routepathid, Discard it");
   const std::string routeId = std::to_string(m_route.Id());
   if (answer.getRoutePathId() != routeId) return debug("Traffic Not on current route, Discard it");
+  if (answer.getStatus() != 0) return debug("The server has no alerts, Discard it");
 
   std::vector<Incident> incidents = listOf(answer.allIncidents());
   for (Incident& incident : incidents) incident.setRoutePathId(routeId);
@@ -104,12 +106,15 @@ void TrafficAlerts::HandleTrafficAhead(int32_t distance, const Incident& inciden
 void TrafficAlerts::HandleUpdate() {
   if (!m_trafficAheadPosition) return;
   const auto [point, edgeId, routeId] = *m_trafficAheadPosition;
-  if (!m_agent.HasPassedIncident(point.latitudeInDegrees(), point.longitudeInDegrees(), edgeId,
-                                 routeId))
-    return;
+  if (m_agent.HasPassedIncident(point.latitudeInDegrees(), point.longitudeInDegrees(), edgeId,
+                                routeId))
+    WithdrawTrafficAhead();
+}
+
+void TrafficAlerts::WithdrawTrafficAhead() {
+  if (!std::exchange(m_trafficAheadPosition, std::nullopt)) return;
   broadcast(TrafficIncidentsAhead());
   debug("Send TrafficIncidentsAhead: empty for cancel");
-  m_trafficAheadPosition.reset();
 }
 
 }  // namespace Qz::Navigation

@@ -39,6 +39,7 @@ class TrafficAlerts : EventManager::EventHandlers<Events::Internal::GetTrafficAl
   void FetchTrafficAlerts();
   void HandleTrafficAhead(int32_t distance, const Incident& incident);
   void HandleUpdate();
+  void WithdrawTrafficAhead();
   bool IsOnCurrentRoute(const Incident& incident) const;
 
   NavAgent& m_agent;

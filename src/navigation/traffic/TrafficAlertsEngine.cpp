@@ -12,7 +12,6 @@ using Common::Util;
 using ServiceLog::text;
 using ServiceLog::textIf;
 
-constexpr uint32_t firstAlertsDelayMs = 70'000;
 constexpr uint32_t retrieveIntervalMs = 300'000;
 constexpr uint32_t updateIntervalMs = 1000;
 constexpr uint32_t announcementPauseMs = 5000;
@@ -44,34 +43,26 @@ bool areOnOppositeSides(int32_t a, int32_t b, int32_t middle) {
 
 void TrafficAlertsEngine::Start() {
   const std::lock_guard lock(m_mutex);
-  if (m_bNavigationMode) return log("Already In navigation mode");
   log("StartTrafficAlertsEngine");
-  m_bNavigationMode = true;
-  m_lastAlertPoint.reset();
-  RunTask(&TrafficAlertsEngine::StartFetch, firstAlertsDelayMs);
+  if (!std::exchange(m_bNavigationMode, true)) m_lastAlertPoint.reset();
+  ++m_beats;
+  RunTask(&TrafficAlertsEngine::ProcessAlerts, 0);
 }
 
 void TrafficAlertsEngine::Stop() {
   const std::lock_guard lock(m_mutex);
   log("StopTrafficAlertsEngine");
   m_bNavigationMode = false;
-  ++m_stops;
+  ++m_beats;
+  m_callbacks.m_withdrawTrafficAhead();
 }
 
 void TrafficAlertsEngine::RunTask(void (TrafficAlertsEngine::*step)(), uint32_t delayMs) {
-  const auto task = [this, step, stops = m_stops] {
+  const auto task = [this, step, beat = m_beats] {
     const std::lock_guard lock(m_mutex);
-    if (stops == m_stops) (this->*step)();
+    if (beat == m_beats) (this->*step)();
   };
   m_callbacks.m_runTask(task, delayMs);
-}
-
-void TrafficAlertsEngine::StartFetch() {
-  if (m_incidents.empty()) {
-    log("FetchTrafficAlerts for first time no alert");
-    m_callbacks.m_fetchTrafficAlerts();
-  }
-  RunTask(&TrafficAlertsEngine::ProcessAlerts, 0);
 }
 
 void TrafficAlertsEngine::ProcessAlerts() {
@@ -93,7 +84,7 @@ void TrafficAlertsEngine::DoFetch() {
 }
 
 void TrafficAlertsEngine::UpdateDisplay() {
-  if (m_currentIncident && AlertDistance(m_currentIncident->m_trafficIncident) <= 0) {
+  if (!m_currentIncident || AlertDistance(m_currentIncident->m_trafficIncident) <= 0) {
     PurgeGroup();
     FindFirstGroup();
   }
@@ -119,60 +110,42 @@ void TrafficAlertsEngine::UpdateAudio() {
 
 void TrafficAlertsEngine::AddTrafficIncidents(const std::vector<Incident>& incidents,
                                               const std::string& routePathId) {
-  if (incidents.empty()) return;
   const std::lock_guard lock(m_mutex);
   if (routePathId != m_currentRoutePathId) m_incidents.clear();
   m_currentRoutePathId = routePathId;
 
-  Held cameras, others;
+  Held cameras, former, others;
   for (const auto& held : m_incidents)
-    (IsCameraOrSpeedTrap(held->m_trafficIncident) ? cameras : others).push_back(held);
+    (IsCameraOrSpeedTrap(held->m_trafficIncident) ? cameras : former).push_back(held);
   const auto idOf = [](const auto& held) { return held->m_trafficIncident.getId(); };
-  std::vector<Incident> reported;
   std::string clips;
   for (const Incident& incident : incidents) {
-    if (!IsCameraOrSpeedTrap(incident)) {
-      reported.push_back(incident);
-      clips += text("StreetAudioCount=", incident.streetAudioCount(),
-                    "LocationAudioCount=", incident.locationAudioCount());
-    } else if (std::ranges::count(cameras, incident.getId(), idOf) == 0) {
-      cameras.push_back(std::make_shared<IncidentData>(incident));
+    if (IsCameraOrSpeedTrap(incident)) {
+      if (std::ranges::count(cameras, incident.getId(), idOf) == 0)
+        cameras.push_back(std::make_shared<IncidentData>(incident));
+      continue;
+    }
+    clips += text("StreetAudioCount=", incident.streetAudioCount(),
+                  "LocationAudioCount=", incident.locationAudioCount());
+    if (const auto held = std::ranges::find(former, incident.getId(), idOf); held != former.end()) {
+      (*held)->m_trafficIncident.setSeverity(incident.getSeverity());
+      others.push_back(*held);
+      former.erase(held);
+    } else if (AlertDistance(incident) > 0 && !IsPurgedIncident(incident)) {
+      others.push_back(std::make_shared<IncidentData>(incident));
     }
   }
-  log.info(text("CameraOrSpeedTraps:", cameras.size(), "Misc Incidents:", reported.size()));
-
-  if (reported.empty()) others.clear();
-  for (const auto& held : others)
-    if (std::ranges::count(reported, idOf(held), &Incident::getId) == 0) held->m_bInvalid = true;
-  MergeIncidents(others, reported);
+  log.info(text("CameraOrSpeedTraps:", cameras.size(), "Misc Incidents:", others.size()));
   log(text("Misc Incidents:", clips, "Misc data=", others.size()));
 
   m_incidents = std::move(cameras);
   m_incidents.insert(m_incidents.end(), others.begin(), others.end());
   log.info(text("Processed TrafficAlerts:", m_incidents.size()));
-  FindFirstGroup();
-}
-
-// Both lists are in the order of the route.
-void TrafficAlertsEngine::MergeIncidents(Held& held, const std::vector<Incident>& answer) const {
-  auto next = held.begin();
-  for (const Incident& incident : answer) {
-    const int32_t distance = HoldingDistance(incident);
-    if (distance > ignoreDistance) return;
-    const auto isNext = [&] {
-      return next != held.end() && (*next)->m_trafficIncident.getId() == incident.getId();
-    };
-    while (next != held.end() && !isNext() &&
-           HoldingDistance((*next)->m_trafficIncident) < distance) {
-      const auto valid =
-          std::find_if(next, held.end(), [](const auto& data) { return !data->m_bInvalid; });
-      next = valid == next ? next + 1 : held.erase(next, valid);
-    }
-    if (isNext())
-      (*next++)->m_trafficIncident.setSeverity(incident.getSeverity());
-    else if (!IsPurgedIncident(incident))
-      next = held.insert(next, std::make_shared<IncidentData>(incident)) + 1;
+  if (m_currentIncident && std::ranges::count(m_incidents, m_currentIncident) == 0) {
+    m_currentIncident.reset();
+    m_callbacks.m_withdrawTrafficAhead();
   }
+  FindFirstGroup();
 }
 
 bool TrafficAlertsEngine::IsPurgedIncident(const Incident& incident) const {
@@ -197,8 +170,8 @@ void TrafficAlertsEngine::FindFirstGroup() {
   int32_t firstDistance = 0;
   for (size_t i = 0; i < m_incidents.size(); ++i) {
     const Incident& incident = m_incidents[i]->m_trafficIncident;
-    const int32_t distance = HoldingDistance(incident);
-    if (distance <= 0) continue;
+    const int32_t distance = AlertDistance(incident);
+    if (distance <= 0) continue;  // a far camera must not hide the jams before it
     const bool isFirst = m_groupCount == 0;
     if (isFirst) {
       firstIndex = i;
@@ -276,19 +249,11 @@ void TrafficAlertsEngine::CallUpdateTrafficAlert(const Incident& incident, int32
   m_lastAheadUpdateTick = now;
 }
 
-// ---- Distances. As the limit of a query, each of the constants counts as metres.
-
-int32_t TrafficAlertsEngine::DistanceWithin(const Incident& incident, int32_t limit) const {
-  return m_callbacks.m_getDistanceToEdgePoint(incident.getEdgeID(), pointOfIncident(incident),
-                                              Messages::routeUnitsOfMetres(limit));
-}
-
-int32_t TrafficAlertsEngine::HoldingDistance(const Incident& incident) const {
-  return DistanceWithin(incident, ignoreDistance);
-}
-
+// As the limit of a query, each of the constants counts as metres.
 int32_t TrafficAlertsEngine::AlertDistance(const Incident& incident) const {
-  return DistanceWithin(incident, GetIncidentMaxAlertDistance(incident.getType()));
+  return m_callbacks.m_getDistanceToEdgePoint(
+      incident.getEdgeID(), pointOfIncident(incident),
+      Messages::routeUnitsOfMetres(GetIncidentMaxAlertDistance(incident.getType())));
 }
 
 }  // namespace Qz::Navigation

@@ -41,15 +41,17 @@ class TrafficAlertsEngine {
     std::function<int32_t(int32_t edgeId, GeoPoint, int32_t limit)> m_getDistanceToEdgePoint;
     std::function<void(int32_t distance, const Incident&)> m_playTrafficAudio;
     std::function<void(int32_t distance, const Incident&)> m_showTrafficAhead;
-    std::function<void()> m_update;  // every second
+    std::function<void()> m_withdrawTrafficAhead;  // what was shown last is no more
+    std::function<void()> m_update;                // every second
   };
 
   explicit TrafficAlertsEngine(Callbacks callbacks) : m_callbacks(std::move(callbacks)) {}
 
-  // The first fetch comes 70 s after the start. What is held outlasts a stop.
+  // For each new route, also while it runs: it fetches at once. What is held outlasts a stop.
   void Start();
   void Stop();
-  // One answer of the server, in the order of the route.
+  // One answer of the server, in the order of the route. It has all incidents that there still are,
+  // but not each camera and speed trap.
   void AddTrafficIncidents(const std::vector<Incident>& incidents, const std::string& routePathId);
   void ReduceMemoryUsage();
 
@@ -64,20 +66,17 @@ class TrafficAlertsEngine {
 
     Incident m_trafficIncident;
     bool m_bPlayed = false;
-    bool m_bInvalid = false;  // the last answer no longer had it
   };
   using Held = std::vector<std::shared_ptr<IncidentData>>;
 
   // All of these with the lock held.
   void RunTask(void (TrafficAlertsEngine::*step)(), uint32_t delayMs);
-  void StartFetch();
   void ProcessAlerts();
   void DoUpdate();
   void DoFetch();
   void UpdateDisplay();
   void UpdateAudio();
 
-  void MergeIncidents(Held& held, const std::vector<Incident>& answer) const;
   bool IsPurgedIncident(const Incident& incident) const;
   void PurgeGroup();
   void FindFirstGroup();
@@ -88,15 +87,13 @@ class TrafficAlertsEngine {
   bool IsInSight(const Incident& camera) const;
   bool IsSpoken(int32_t type) const;
 
-  int32_t DistanceWithin(const Incident& incident, int32_t limit) const;
-  int32_t HoldingDistance(const Incident& incident) const;
   int32_t AlertDistance(const Incident& incident) const;
 
   const Callbacks m_callbacks;
 
   std::mutex m_mutex;  // guards the rest
   bool m_bNavigationMode = false;
-  uint32_t m_stops = 0;  // tells a task of this drive from one of an earlier
+  uint32_t m_beats = 0;  // tells a task of this start from one of an earlier
   std::string m_currentRoutePathId;
   Held m_incidents;  // cameras and traps, then the others by distance
   std::shared_ptr<IncidentData> m_currentIncident;  // the worst of the first group
