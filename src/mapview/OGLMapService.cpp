@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "gl/GLESRenderInterface.h"
+#include "gl/GLESResources.h"
 #include "mapview/Session.h"
 #include "mapview/tiles/SharedThreadMapAdapter.h"
 #include "mapview/views/ServiceLog.h"
@@ -15,6 +16,11 @@ namespace {
 
 constexpr unsigned decodingWorkers = 4;
 constexpr std::chrono::minutes trafficLife(2);
+
+// Whether the current context still is the one that the mark was made in.
+bool hasMark(const Graphics::GpuBufferPtr& mark) {
+  return mark && glIsBuffer(static_cast<const Graphics::GLESGpuBuffer&>(*mark).m_buffer);
+}
 
 }  // namespace
 
@@ -43,13 +49,14 @@ bool OGLMapService::WithSession(const std::function<void(Session&)>& work) {
 
 std::shared_ptr<IQzMapEngine> OGLMapService::CreateAndInitMapEngine(
     const std::string& configuration) {
-  // The old one goes first: in a new context its names of textures and buffers would be the new
-  // one's.
+  // The old one goes first: later its names of textures and buffers would be the new one's. In a
+  // new context the host may already have given them to its own, so there they are left alone.
   std::unique_lock lock(m_sessionLock);
   std::shared_ptr<Session> session = std::move(m_session);
   lock.unlock();
   session.reset();
-  if (m_device) m_device->Finish();
+  const bool isOldContext = hasMark(std::exchange(m_contextMark, nullptr));
+  if (isOldContext) m_device->Finish();
   m_device = std::make_shared<Graphics::GLESRenderInterface>();
 
   const auto sources = std::make_shared<Maps::MapDataProxyFactory>(m_sharedThreadMapAdapter);
@@ -60,6 +67,7 @@ std::shared_ptr<IQzMapEngine> OGLMapService::CreateAndInitMapEngine(
   if (*settings->settings->GetParam<bool>("precompile_if_available"))
     m_device->InitGraphicsLibrary(Platform::lookUpGraphicsFunction);
   session = std::make_shared<Session>(engine, sources, *m_preferences);
+  m_contextMark = m_device->CreateGpuBuffer({.size = 1});
 
   lock.lock();
   m_session = std::move(session);
@@ -83,8 +91,8 @@ std::shared_ptr<Maps::MapClientSupport> OGLMapService::GetMapClientSupport() {
   return m_session ? m_session->support : nullptr;
 }
 
-void OGLMapService::RefreshEngineRouteCache() {
-  if (!WithSession([](Session& session) { session.views.RefreshEngineRouteCache(); }))
+void OGLMapService::RefreshEngineRouteCache(bool hasRoutes) {
+  if (!WithSession([=](Session& session) { session.views.RefreshEngineRouteCache(hasRoutes); }))
     log("[RefreshEngineRouteCache] MapEngine not initialized.");
 }
 

@@ -4,7 +4,9 @@
 #include "mapview/Session.h"
 #include "mapview/views/ServiceLog.h"
 #include "messages/internal/Misc.h"
+#include "messages/internal/Navigation.h"
 #include "messages/public/NavigationSDKBase/LocationEvents.h"
+#include "messages/public/NavigationSDKBase/MapDownloadEvents.h"
 #include "messages/public/NavigationSDKBase/MapEvents.h"
 #include "messages/public/NavigationSDKBase/NavigationEvents.h"
 #include "messages/public/NavigationSDKBase/SystemEvents.h"
@@ -15,6 +17,7 @@ namespace {
 
 using namespace DerUvo::Events;
 using EventManager::EventBus;
+using Events::Internal::NavigationModeUpdate;
 
 constexpr char noMapEngine[] = "MapEngine not initialized.", noEngine[] = "Engine not initialized.";
 constexpr ProviderType coarseProvider = ProviderType_4;
@@ -87,19 +90,28 @@ void OGLMapService::SubscribeToVehicle() {
       });
 
   Subscribe<NavigationStatus>(noEngine, [](const NavigationStatus& status, Session& session) {
-    if (!status.hasAdiRoadLocation()) return;
-    const Location road = status.getAdiRoadLocation();
-    for (auto& [name, view] : session.views.All()) {
-      view.m_isIndicatorPlaced = true;
-      session.engine->SetDouble(view.m_view, eParameterDouble_AdiLatitude, road.getLatitude());
-      session.engine->SetDouble(view.m_view, eParameterDouble_AdiLongitude, road.getLongitude());
-    }
+    session.views.PlaceDeviationIndicator(
+        status.hasAdiRoadLocation() ? std::optional(status.getAdiRoadLocation()) : std::nullopt);
+  });
+  Subscribe<StopNavigationRequest>(nullptr, [](const auto&, Session& session) {
+    session.views.PlaceDeviationIndicator(std::nullopt);
+  });
+  // A drive may also end by itself, and a last status may come after the host's request.
+  Subscribe<NavigationModeUpdate>(nullptr, [](const auto& navigation, Session& session) {
+    if (navigation.getMode() == Events::Internal::NavigationMode_Stopped)
+      session.views.PlaceDeviationIndicator(std::nullopt);
   });
 }
 
 void OGLMapService::SubscribeToPlatform() {
   Subscribe<MapCacheClearRequest>(nullptr, [](const auto&, Session& session) {
     log("Receive MapCacheClearRequest.");
+    session.engine->Notify(eEvent_ConfigChanged);
+  });
+
+  Subscribe<MapRegionDownloadProgress>(nullptr, [](const auto& download, Session& session) {
+    if (download.getPercentDownloaded() < 1) return;
+    log("Reload the map of region ", download.getRegionId());
     session.engine->Notify(eEvent_ConfigChanged);
   });
 
@@ -142,8 +154,10 @@ void OGLMapService::SubscribeToPlatform() {
   const auto takeDebugSetting = [this](const DebugSettingsRequest& settings) {
     for (const auto& setting : settings.allSettings()) {
       if (setting.getKey() != "DisableRoutesInSatelliteView") continue;
+      const std::shared_lock inUse(m_sessionLock);
       const std::lock_guard lock(m_viewMutex);
       m_preferences->m_disableRoutesInSatelliteView = setting.getValue() == "1";
+      if (m_session && setting.getValue() != "1") m_session->views.ShowHiddenRoads();
       return;
     }
   };

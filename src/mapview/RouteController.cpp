@@ -15,8 +15,15 @@ using MapEngine::OGLMapService;
 
 // Each update has the map cut the whole route anew.
 constexpr std::chrono::seconds betweenPartialUpdates(5);
+constexpr size_t keptQuestions = 16;
 
 constexpr Common::TaggedLog log{"RouteController"};
+
+// A route of the device may come in several.
+bool isLaterPiece(const NavigationResponse& response) {
+  return response.getDataSource() == DerUvo::Events::DataSource_Onboard &&
+         response.getSegmentsChunkStartIndex() > 0;
+}
 
 }  // namespace
 
@@ -53,10 +60,43 @@ void RouteController::RunNow(const std::function<void()>& work) {
   work();
 }
 
+// ---- What the navigation asks for
+
+void RouteController::handle(const StartNavigation& question) {
+  Note({question.getRequestId(), question.getNav().getIsStaticNavigation()});
+}
+
+void RouteController::handle(const NavigateUsingRoute& question) {
+  Note({question.getRequestId(), question.getNav().getIsStaticNavigation()});
+}
+
+void RouteController::handle(const AvoidIncidentAhead& question) {
+  Note({question.getRequestId(), false});
+}
+
+// A host may use an id again.
+void RouteController::Note(Question question) {
+  std::erase_if(m_questions,
+                [&](const Question& old) { return old.requestId == question.requestId; });
+  if (m_questions.size() == keptQuestions) m_questions.erase(m_questions.begin());
+  m_questions.push_back(question);
+}
+
+// A route to look at must not take the place of one that was asked for later. A reroute, which has
+// no question here, counts as the latest.
+bool RouteController::Admit(const NavigationResponse& response) {
+  const auto own = std::ranges::find(m_questions, response.getRequestId(), &Question::requestId);
+  if (own != m_questions.end() && own->isOutdated) return false;
+  if (!isLaterPiece(response))
+    for (Question& earlier : std::ranges::subrange(m_questions.begin(), own))
+      earlier.isOutdated |= earlier.isToLookAt;
+  return true;
+}
+
 // ---- The routes of the navigation
 
 void RouteController::handle(const NavigationResponse& response) {
-  if (response.routesCount() == 0) return;
+  if (response.routesCount() == 0 || !Admit(response)) return;
   log("Handle NavigationResponse begin");
   Post([this, response] { HandleNavigationResponseTask(response); });
   log("Handle NavigationResponse end");
@@ -71,24 +111,19 @@ void RouteController::handle(const GetEdgesResponse& response) {
   log("Handle GetEdgesResponse end");
 }
 
-void RouteController::handle(const Reroute&) {
-  log("Receive internal reroute event");
-  Post([this] { m_isRouteValid = false; });
-}
-
 void RouteController::handle(const DerUvo::Events::StopNavigationRequest&) {
   // What still waits is about a navigation that is over.
   std::unique_lock lock(m_waitingLock);
   m_waiting.clear();
   lock.unlock();
+  for (Question& question : m_questions) question.isOutdated = true;
   Post([this] {
     Clear();
-    OGLMapService::GetInstance()->RefreshEngineRouteCache();
+    OGLMapService::GetInstance()->RefreshEngineRouteCache(false);
   });
 }
 
 void RouteController::Clear() {
-  m_isRouteValid = false;
   m_routes.clear();
   m_previews.clear();
   if (const auto support = OGLMapService::GetInstance()->GetMapClientSupport())
@@ -111,15 +146,16 @@ void RouteController::AppendSegmentsToRoute(MapRoute& route, const Route& source
 }
 
 void RouteController::HandleNavigationResponseTask(const NavigationResponse& response) {
-  if (response.getDataSource() == DerUvo::Events::DataSource_Onboard &&
-      response.getSegmentsChunkStartIndex() > 0) {
-    if (!m_isRouteValid || m_routes.empty()) return;
-    AppendSegmentsToRoute(m_routes[0], response.getRoutes(0));
+  if (isLaterPiece(response)) {
+    const Route piece = response.getRoutes(0);
+    if (m_routes.empty() ||
+        (piece.hasRouteId() && piece.getRouteId() != m_routes.front().m_routeId))
+      return;
+    AppendSegmentsToRoute(m_routes[0], piece);
     if (response.getCompleted() || IsUpdateDue()) UpdateRoutes({m_routes.data(), 1});
     return;
   }
   Clear();
-  m_isRouteValid = true;
   for (const Route& route : response.allRoutes()) {
     if (!route.hasRouteId()) continue;
     m_routes.push_back({route.getRouteId(), "default", {}});
@@ -131,7 +167,7 @@ void RouteController::HandleNavigationResponseTask(const NavigationResponse& res
 void RouteController::HandleAppendEdgesTask(const GetEdgesResponse& response) {
   log("HandleAppendEdgesTask begin");
   const auto route = std::ranges::find(m_routes, response.getRouteId(), &MapRoute::m_routeId);
-  if (route == m_routes.end() || !m_isRouteValid) return;
+  if (route == m_routes.end()) return;
   std::map<std::string, MapEdge> edges;
   for (const Edge& edge : response.allEdges())
     if (edge.hasEdgeId()) edges.emplace(edge.getEdgeId(), EdgeOf(edge));

@@ -25,7 +25,8 @@ class RouteController
     : EventManager::EventHandlers<
           Events::Internal::NavigationResponse, Events::Internal::GetEdgesResponse,
           Events::Internal::RoutePlanResponse, Events::Internal::DeciRerouteResponse,
-          Events::Internal::Reroute, DerUvo::Events::StopNavigationRequest>,
+          Events::Internal::StartNavigation, Events::Internal::NavigateUsingRoute,
+          Events::Internal::AvoidIncidentAhead, DerUvo::Events::StopNavigationRequest>,
       EventManager::EventSources<Events::Internal::NotifyMapEngineLoadRouteDataFinished> {
  public:
   // The one of the process, never destroyed. Both calls come before the bus thread runs.
@@ -48,6 +49,12 @@ class RouteController
     std::string m_style;
     std::vector<MapSegment> m_segments;
   };
+  // What the navigation has asked for.
+  struct Question {
+    int32_t requestId;
+    bool isToLookAt;          // else to drive
+    bool isOutdated = false;  // nobody wants its route any more
+  };
   struct Preview {
     int index;  // in the plan
     const char *nameEnding, *style;
@@ -59,8 +66,13 @@ class RouteController
   void handle(const Events::Internal::GetEdgesResponse& response) override;
   void handle(const Events::Internal::RoutePlanResponse& plan) override;
   void handle(const Events::Internal::DeciRerouteResponse& reroute) override;
-  void handle(const Events::Internal::Reroute&) override;
+  void handle(const Events::Internal::StartNavigation& question) override;
+  void handle(const Events::Internal::NavigateUsingRoute& question) override;
+  void handle(const Events::Internal::AvoidIncidentAhead& question) override;
   void handle(const DerUvo::Events::StopNavigationRequest&) override;
+
+  void Note(Question question);
+  bool Admit(const Events::Internal::NavigationResponse& response);
 
   void Post(std::function<void()> work);
   // What waits comes first.
@@ -80,9 +92,10 @@ class RouteController
 
   std::shared_ptr<Foundation::TaskManager> m_taskManager;
 
-  std::mutex m_mutex;  // guards the four that follow; before all other locks of the map
+  std::vector<Question> m_questions;  // the last ones, the oldest first; the bus thread's
+
+  std::mutex m_mutex;  // guards the three that follow; before all other locks of the map
   std::vector<MapRoute> m_routes, m_previews;
-  bool m_isRouteValid = false;  // from a new route until a reroute or the stop
   std::chrono::steady_clock::time_point m_lastUpdateTime;
 
   std::mutex m_waitingLock;  // guards the next

@@ -8,6 +8,7 @@
 #include "mapview/sources/MapClientSupport.h"
 #include "messages/internal/Misc.h"
 #include "messages/map/map.traffic.pb.h"
+#include "messages/public/NavigationSDKBase/MapDownloadEvents.h"
 #include "messages/public/NavigationSDKBase/MapEvents.h"
 #include "messages/public/NavigationSDKBase/SystemEvents.h"
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
@@ -260,6 +261,14 @@ TEST_F(Sources, NewsOfTheDeviceMakeTheViewsAskAgain) {
   EXPECT_TRUE(asksAfter(MapCacheClearRequest(), true));
   EXPECT_TRUE(answers.seen.empty()) << "the downloads answer";
 
+  MapRegionDownloadProgress download;
+  requestsAtRest();
+  tileRequests.take();
+  publish(download.setPercentDownloaded(0.99f));
+  frame();
+  EXPECT_TRUE(tileRequests.seen.empty()) << "the old map is still in use";
+  EXPECT_TRUE(asksAfter(download.setPercentDownloaded(1), true));
+
   const size_t before = requestsAtRest();
   service->StartBuildThread(60'000);
   service->StopBuildThread();
@@ -285,6 +294,18 @@ TEST_F(Sources, WhatFailedWithoutANetworkIsAskedForWhenThatReturns) {
   publish(DataConnectionStatusUpdate().setConnected(true));
   frame();
   EXPECT_GE(pixelsOf(highway), 30) << "what is there stays";
+}
+
+TEST_F(Sources, WhatTheHostHasMadeInANewContextOutlivesTheOldEngine) {
+  open();
+  ASSERT_TRUE(shows(highway));
+  const support::Surface newSurface(side, side);
+  GLuint textures[500];
+  glGenTextures(500, textures);
+  for (const GLuint texture : textures) glBindTexture(GL_TEXTURE_2D, texture);
+  open();
+  EXPECT_TRUE(std::ranges::all_of(textures, glIsTexture));
+  EXPECT_TRUE(shows(highway));
 }
 
 struct Held {

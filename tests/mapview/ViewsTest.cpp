@@ -1,6 +1,7 @@
 #include "mapview/HostMap.h"
 #include "messages/public/NavigationSDKBase/LocationEvents.h"
 #include "messages/public/NavigationSDKBase/NavigationEvents.h"
+#include "messages/public/NavigationSDKBase/UserManagementEvents.h"
 
 namespace mapview {
 namespace {
@@ -169,12 +170,33 @@ TEST_F(Views, ARegionIsFittedIntoAViewThatHasJustBeenTurned) {
 }
 
 TEST_F(Views, AVehicleOffItsRouteIsShownTogetherWithTheWayBack) {
+  constexpr Rgba wayBack{0, 0, 255};
+  open(R"({"vehicle": {"adi_line": {"color": "#0000ffff"}}})");
   publish(forView<MapViewSetPropertiesRequest>().setShowAutoDeviationIndicator(true));
   publish(forView<MapViewFollowVehicleRequest>().setMargin(0.1f));
-  publish(NavigationStatus().setAdiRoadLocation(locationOf({0, 900})));
-  publish(VehiclePosition().setMatchedLocation(locationOf({0, 0})));
-  EXPECT_TRUE(comesTo([&] { return seenAt(side / 2.f, side).north > 900; }));
-  EXPECT_NEAR(seenAt(side / 2.f, side).north, -seenAt(side / 2.f, 0).north, 100);
+  const auto driveTo = [](Spot spot) {
+    publish(VehiclePosition().setMatchedLocation(locationOf(spot)));
+  };
+  const std::function<void()> ends[] = {
+      [] { publish(NavigationStatus()); },
+      [] { publish(StopNavigationRequest()); },
+      [] { publish(Internal::NavigationModeUpdate().setMode(Internal::NavigationMode_Stopped)); },
+  };
+  for (const auto& end : ends) {
+    driveTo({0, 0});
+    ASSERT_TRUE(loses(wayBack));
+    publish(NavigationStatus().setAdiRoadLocation(locationOf({0, 900})));
+    driveTo({0, 0});
+    EXPECT_TRUE(comesTo([&] { return seenAt(side / 2.f, side).north > 900; }));
+    EXPECT_NEAR(seenAt(side / 2.f, side).north, -seenAt(side / 2.f, 0).north, 100);
+    EXPECT_TRUE(shows(wayBack));
+
+    end();
+    const float before = zoom();
+    driveTo({0, -5000});
+    EXPECT_TRUE(loses(wayBack));
+    EXPECT_EQ(zoom(), before) << &end - ends;
+  }
 }
 
 TEST_F(Views, ARingShowsTheAccuracyOfTheFixesUntilItIsSwitchedOff) {
@@ -195,6 +217,45 @@ TEST_F(Views, ARingShowsTheAccuracyOfTheFixesUntilItIsSwitchedOff) {
   EXPECT_TRUE(ringsAt(40));
   publish(forView<MapViewSetPropertiesRequest>().setEnableCoarseAnimation(false));
   EXPECT_TRUE(loses(ring));
+}
+
+TEST_F(Views, AHiddenPinStaysSoUntilBothItsSwitchesAreOn) {
+  addPin("pin", {50, 50});
+  ASSERT_TRUE(shows(pin, 200));
+  const auto [x, y] = middleOf(pin);
+  support::Recorder<MapViewAnnotationsTouched> touched;
+  const struct {
+    AnnotationOperation off, on, other;
+  } cases[] = {
+      {ANNOTATION_OPERATION_HIDE, ANNOTATION_OPERATION_UNHIDE, ANNOTATION_OPERATION_ENABLE},
+      {ANNOTATION_OPERATION_DISABLE, ANNOTATION_OPERATION_ENABLE, ANNOTATION_OPERATION_UNHIDE}};
+  for (const auto& [off, on, other] : cases) {
+    const auto update = [&](AnnotationType type) {
+      publish(forView<MapViewUpdateAnnotationRequest>()
+                  .setAnnotationName("pin")
+                  .setAssetName("pin")
+                  .setIsSharedAsset(true)
+                  .setType(type)
+                  .setPivotX(0.5)
+                  .setPivotY(0.5));
+    };
+    operate("pin", off);
+    operate("pin", other);
+    for (const auto type : {ANNOTATION_TYPE_SPRITE, ANNOTATION_TYPE_SCREEN}) {
+      update(type);
+      ASSERT_TRUE(loses(pin)) << off;
+      for (int frames = 0; frames < 5; ++frames) frame();
+      EXPECT_EQ(pixelsOf(pin), 0) << off;
+      service->HandleTouchEvent({TouchEvent::Tap, "main", x, y});
+      frame();
+      EXPECT_TRUE(touched.take().empty()) << off;
+    }
+    operate("pin", on);
+    EXPECT_TRUE(shows(pin, 200)) << on;
+    service->HandleTouchEvent({TouchEvent::Tap, "main", x, y});
+    frame();
+    EXPECT_EQ(touched.take().size(), 1u) << on;
+  }
 }
 
 TEST_F(Views, AnnotationsAreSwitchedByTheirZOrder) {
@@ -229,6 +290,20 @@ TEST_F(Views, TheVehicleIsAModelOnItsOwnLayer) {
       comesTo([&] { return !surface.picture().at(side / 2, side / 2).isNear(ground, 30); }));
 }
 
+TEST_F(Views, RoadsBelowSatelliteImagesReturnWithTheSettingThatHidesThem) {
+  const auto hideRoads = [](bool areHidden) {
+    DebugSettingsRequest settings;
+    settings.addSettings().setKey("DisableRoutesInSatelliteView").setValue(areHidden ? "1" : "0");
+    publish(settings);
+  };
+  hideRoads(true);
+  ASSERT_TRUE(shows(highway));
+  publish(forView<MapViewSetPropertiesRequest>().setSatelliteImagesEnabled(true));
+  ASSERT_TRUE(loses(highway));
+  hideRoads(false);
+  EXPECT_TRUE(shows(highway));
+}
+
 TEST_F(Views, ARouteShowsWithItsArrowUntilTheNavigationStops) {
   startNavigation();
   ASSERT_TRUE(shows(highway));
@@ -251,19 +326,34 @@ TEST_F(Views, ARouteShowsWithItsArrowUntilTheNavigationStops) {
 
 TEST_F(Views, AnArrowMayBeAskedForBeforeItsRouteAndGoesWithIt) {
   auto nextTurn = forView<MapViewEnableTurnArrowsRequest>().setRouteName("7");
-  publish(nextTurn.appendSegmentIndexes(1));
-  displayRoute();
-  startNavigation();
-  EXPECT_TRUE(shows(turnArrow));
-  startNavigation();  // as whenever more of the route comes
-  for (int frames = 0; frames < 5; ++frames) frame();
-  EXPECT_TRUE(shows(turnArrow));
+  nextTurn.appendSegmentIndexes(1);
+  const auto stops = [&] {
+    publish(StopNavigationRequest());
+    publish(Internal::RoutePlanResponse());  // it lets all that waits go first
+    return loses(routeColor);
+  };
+  for (const bool areAllWanted : {false, true}) {
+    for (const bool isHiddenBefore : {false, true}) {
+      areAllWanted ? publish(forView<MapViewEnableAllTurnArrowsRequest>()) : publish(nextTurn);
+      displayRoute();
+      startNavigation();
+      EXPECT_TRUE(shows(turnArrow));
+      startNavigation();  // as whenever more of the route comes
+      for (int frames = 0; frames < 5; ++frames) frame();
+      EXPECT_TRUE(shows(turnArrow));
 
-  publish(StopNavigationRequest());
-  ASSERT_TRUE(loses(routeColor));
-  startNavigation();
-  EXPECT_TRUE(shows(routeColor, 200));
-  EXPECT_EQ(pixelsOf(turnArrow), 0);
+      if (isHiddenBefore) {
+        publish(forView<MapViewDisplayRoutesRequest>());
+        EXPECT_TRUE(loses(turnArrow));
+      }
+      ASSERT_TRUE(stops());
+      displayRoute();
+      startNavigation();
+      EXPECT_TRUE(shows(routeColor, 200));
+      EXPECT_EQ(pixelsOf(turnArrow), 0) << areAllWanted << isHiddenBefore;
+      ASSERT_TRUE(stops());
+    }
+  }
 }
 
 TEST_F(Views, EachShowsWhatIsAskedOfItAlone) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -39,6 +40,9 @@ class MapViews {
   void handle(const DerUvo::Events::MapViewGetPropertiesRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewScreenshotRequest&, OGLMapView&);
 
+  // After the host has taken back that satellite images hide them.
+  void ShowHiddenRoads();
+
   // Moves the camera at once; what the touch has hit is told at the next frame.
   void HandleTouchEvent(const TouchEvent& touch);
 
@@ -64,6 +68,8 @@ class MapViews {
   void handle(const DerUvo::Events::MapViewZoomInRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewZoomOutRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewProjectionRequest&, OGLMapView&);
+  // Where the route goes on; nowhere without a place.
+  void PlaceDeviationIndicator(const std::optional<DerUvo::Events::Location>& place);
   // In the views that want it, with the vehicle in the middle.
   void FrameDeviationIndicator();
 
@@ -73,8 +79,9 @@ class MapViews {
   void handle(const DerUvo::Events::MapViewDisableTurnArrowsRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewEnableAllTurnArrowsRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewDisableAllTurnArrowsRequest&, OGLMapView&);
-  // After the routes of the route proxy have changed.
-  void RefreshEngineRouteCache();
+  // After the routes of the route proxy have changed. Views that show none are spared that, unless
+  // the routes have gone: what was asked of the old ones must go with them.
+  void RefreshEngineRouteCache(bool hasRoutes);
 
   // Assets and annotations: MapViewsAnnotations.cpp
   void handle(const DerUvo::Events::MapViewLoadAssetRequest&);
@@ -109,6 +116,7 @@ class MapViews {
   std::string AddConfigurations(Items&& items, const IQzMapEngine::ConfPtr& config);
   void SetLayers(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
+  void HideRoads(OGLMapView& view, bool areHidden);
   void SetCamera(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
   void TakeScreenshot(const Screenshot& wanted) const;

@@ -15,11 +15,7 @@ struct IconSize {
 
 // A new annotation has the size that the request, the style or the image gives it, in this order.
 IconSize sizeIcon(const MapViewAddAnnotationRequest& request, IconSize image,
-                  QzMapAnnotationParams& params) {
-  if (params.GetAnnotationType() == eAnnotationType_Screen) {
-    params.SetStyle("screen_icon");
-    image.scale = 1;
-  }
+                  const QzMapAnnotationParams& params) {
   const IconSize wanted =
       request.hasWidth() && request.hasHeight()
           ? IconSize{request.getWidth(), request.getHeight(), image.scale}
@@ -27,7 +23,8 @@ IconSize sizeIcon(const MapViewAddAnnotationRequest& request, IconSize image,
   return wanted.width < 1 || wanted.height < 1 ? image : wanted;
 }
 
-IconSize sizeIcon(const MapViewUpdateAnnotationRequest&, IconSize image, QzMapAnnotationParams&) {
+IconSize sizeIcon(const MapViewUpdateAnnotationRequest&, IconSize image,
+                  const QzMapAnnotationParams&) {
   return image;
 }
 
@@ -36,6 +33,10 @@ void shapeIcon(const Request& request, IconSize image, QzMapAnnotationParams& pa
   params.SetAnnotationType(request.hasType()
                                ? static_cast<eQzMapAnnotationType>(request.getType() - 1)
                                : eAnnotationType_Sprite);
+  if (params.GetAnnotationType() == eAnnotationType_Screen) {
+    params.SetStyle("screen_icon");
+    image.scale = 1;
+  }
   const IconSize size = sizeIcon(request, image, params);
   const auto scaled = [&](int pixels, float share) {
     return cutToInt(static_cast<float>(pixels) * share / size.scale);
@@ -150,6 +151,8 @@ void MapViews::Show(const Request& request, const VisualAsset& asset, OGLMapView
     said = join("Pickable ID: ", record.m_pickableId, ", Annotation ID: ", record.m_annotation,
                 ", AddModelAnnotation().");
   }
+  if (!record.m_isEnabled) m_engine.DisableAnnotation(record.m_annotation);
+  if (!record.m_isShown) m_engine.HideAnnotation(record.m_annotation);
   logFor(request, "  AnnotationName: ", request.getAnnotationName(),
          ", lat/lon: ", record.m_latitude, ',', record.m_longitude, ", layer: ", layer,
          ";  AssetName: ", record.m_assetName, " found.", said);
@@ -169,7 +172,7 @@ void MapViews::handle(const MapViewAddAnnotationRequest& request, OGLMapView& vi
   record.m_pickableId = ++m_lastPickableId;
   record.m_latitude = request.getLocation().getLatitude();
   record.m_longitude = request.getLocation().getLongitude();
-  record.m_clickable = record.m_touchable = request.getVisible() && request.getClickable();
+  record.m_clickable = request.getVisible() && request.getClickable();
   Show(request, *asset, view, record);
 }
 
@@ -240,7 +243,7 @@ std::string MapViews::OperateOnLayer(OGLMapView& view, int zorder, AnnotationOpe
   isOn ? m_engine.EnableAnnotationLayer(view.m_view, layer)
        : m_engine.DisableAnnotationLayer(view.m_view, layer);
   for (auto& [name, record] : view.m_annotations)
-    if (record.m_zorder == zorder) record.m_touchable = isOn && record.m_clickable;
+    if (record.m_zorder == zorder) record.m_isEnabled = isOn;
   return isOn ? "enable/unhide by layer; " : "disable/hide by layer; ";
 }
 
@@ -252,19 +255,19 @@ std::string MapViews::OperateOn(OGLMapView& view, const std::string& name,
   const uint64_t id = record.m_pickableId;
   std::string said =
       join(name, ", Pickable ID: ", id, ", Annotation ID: ", record.m_annotation, ", Operation: ");
-  const auto outcome = [&](const char* word, bool isAccepted) {
-    record.m_touchable = turnsOn(operation) && record.m_clickable;
+  const auto outcome = [&](const char* word, bool& isOn, bool isAccepted) {
+    isOn = turnsOn(operation);
     return said + word + (isAccepted ? "succeed!" : " failed!");
   };
   switch (operation) {
     case ANNOTATION_OPERATION_ENABLE:
-      return outcome("enable; ", m_engine.EnableAnnotation(view.m_view, id));
+      return outcome("enable; ", record.m_isEnabled, m_engine.EnableAnnotation(view.m_view, id));
     case ANNOTATION_OPERATION_DISABLE:
-      return outcome("disable; ", m_engine.DisableAnnotation(view.m_view, id));
+      return outcome("disable; ", record.m_isEnabled, m_engine.DisableAnnotation(view.m_view, id));
     case ANNOTATION_OPERATION_HIDE:
-      return outcome("hide; ", m_engine.HideAnnotation(view.m_view, id));
+      return outcome("hide; ", record.m_isShown, m_engine.HideAnnotation(view.m_view, id));
     case ANNOTATION_OPERATION_UNHIDE:
-      return outcome("unhide; ", m_engine.UnhideAnnotation(view.m_view, id));
+      return outcome("unhide; ", record.m_isShown, m_engine.UnhideAnnotation(view.m_view, id));
     default:
       break;
   }
@@ -293,7 +296,7 @@ void MapViews::HandleAnnotationTouched(const TouchEvent& touch) {
   for (const AnnotationSearchResult& hit : hits) {
     if (hit.distance > 0 || hit.layer == eAnnotationLayer_NoLayer || !hit.pickable) continue;
     const auto own = std::ranges::find_if(view.m_annotations, [&](const auto& entry) {
-      return entry.second.m_touchable &&
+      return entry.second.IsTouchable() &&
              std::cmp_equal(entry.second.m_pickableId, hit.pickable->Id());
     });
     if (own != view.m_annotations.end()) {

@@ -1,5 +1,4 @@
 #include <cmath>
-#include <optional>
 
 #include "bus/EventBus.h"
 #include "mapview/views/MapViews.h"
@@ -149,6 +148,18 @@ void MapViews::handle(const MapViewFollowVehicleRequest& request, OGLMapView& vi
   m_engine.SetInteractionMode(view.m_view, eInteractionMode_FollowVehicle);
   takeMargin(request, view);
   logFor(request);
+}
+
+void MapViews::PlaceDeviationIndicator(const std::optional<Location>& place) {
+  for (auto& [name, view] : m_views) {
+    view.m_isIndicatorPlaced = place.has_value();
+    if (place) {
+      m_engine.SetDouble(view.m_view, eParameterDouble_AdiLatitude, place->getLatitude());
+      m_engine.SetDouble(view.m_view, eParameterDouble_AdiLongitude, place->getLongitude());
+    }
+    m_engine.SetBool(view.m_view, eParameterBool_ShowAdi,
+                     view.m_showAutoDeviationIndicator && view.m_isIndicatorPlaced);
+  }
 }
 
 void MapViews::FrameDeviationIndicator() {

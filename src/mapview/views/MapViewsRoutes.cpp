@@ -42,9 +42,9 @@ void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& vi
   logFor(request, ' ', said);
 }
 
-void MapViews::RefreshEngineRouteCache() {
+void MapViews::RefreshEngineRouteCache(bool hasRoutes) {
   for (const auto& [name, view] : m_views) {
-    if (view.m_routeIds.empty()) continue;
+    if (hasRoutes && view.m_routeIds.empty()) continue;
     ShowRoutes(view, view.m_routeIds);
     log("[RefreshEngineRouteCache] viewName:", name);
   }

@@ -21,11 +21,13 @@ constexpr int ZorderFromLayer(eQzMapLayer layer) {
 }
 
 struct AnnotationDetail {
+  bool IsTouchable() const { return m_clickable && m_isEnabled && m_isShown; }
+
   const IQzMapEngine::Annotation* m_annotation = nullptr;  // none for an empty asset
   uint64_t m_pickableId = 0;
   double m_latitude = 0, m_longitude = 0;
-  bool m_clickable = false;  // and visible, as it was added
-  bool m_touchable = false;  // that, and neither disabled nor hidden since
+  bool m_clickable = false;                   // and visible, as it was added
+  bool m_isEnabled = true, m_isShown = true;  // it is seen while both are true
   int m_zorder = -1;
   std::string m_assetName;
   bool m_isSharedAsset = false;  // else the asset goes with the annotation
@@ -55,6 +57,7 @@ struct OGLMapView {
   bool m_showAutoDeviationIndicator = false;
   bool m_frameAutoDeviationIndicator = false;  // until the user zooms
   bool m_isIndicatorPlaced = false;
+  bool m_hidesRoads = false;  // below satellite images
   bool m_trafficIncidentsEnabled = false, m_trafficCamerasEnabled = false,
        m_speedTrapEnabled = false;
   std::map<std::string, AnnotationDetail> m_annotations = {};

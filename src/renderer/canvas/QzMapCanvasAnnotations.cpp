@@ -216,7 +216,8 @@ void QzMapCanvasAnnotations::ClearAnnotationLayer(eQzMapLayer layer) {
 }
 
 void QzMapCanvasAnnotations::SetAnnotationLayerEnabled(eQzMapLayer layer, bool enabled) {
-  switchedLayers_[layer] = enabled;
+  // The names of streets have none, as have annotations whose layer doesn't exist.
+  if (layer != eAnnotationLayer_NoLayer) switchedLayers_[layer] = enabled;
   forEachKind(layers_, [&](auto& layers) {
     if (const auto found = layers.find(layer); found != layers.end())
       for (const auto& annotation : found->second) annotation->SetEnabled(enabled);

@@ -15,6 +15,7 @@ std::vector<QzMapShownArrow> QzMapShownArrowsOf(const QzMapTileRouteProxy::Route
   const auto level = uint32_t(zoomSpaceToZoomLevel(camera.GetBiasedZoom()));
   std::vector<QzMapShownArrow> shown;
   for (const QzMapRoutePtr& route : routes) {
+    if (!*route->IsVisible()) continue;
     for (uint32_t i = 0; i < route->ArrowsCount(); ++i) {
       const std::shared_ptr<QzMapArrow> arrow = route->GetArrow(i);
       if (!isEnabled(arrow)) continue;

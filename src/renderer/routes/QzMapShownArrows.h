@@ -7,8 +7,8 @@
 #include "renderer/routes/QzMapArrow.h"
 #include "renderer/routes/QzMapTileRouteProxy.h"
 
-// An enabled turn arrow before a camera. One that runs into the next has no head, so that both look
-// like one. It lasts as long as its route. For the drawing thread.
+// An enabled turn arrow of a visible route, before a camera. One that runs into the next has no
+// head, so that both look like one. It lasts as long as its route. For the drawing thread.
 struct QzMapShownArrow {
   const QzMapArrow::RenderData& data;
   Qz::math::Matrixf view;

@@ -203,6 +203,9 @@ TEST(MapView, ShowsSwitchesFitsAndReplacesRoutes) {
   EXPECT_THAT(map.colorAt({1150, 600}), looksLike(ground));
   engine.Notify(eEvent_ReloadRoutes);
   EXPECT_GT(map.settle().count(turnArrow), 10);
+  engine.DisableRoute(map.view, "a");
+  EXPECT_EQ(map.settle().count(turnArrow), 0);
+  engine.EnableRoute(map.view, "a");
 
   map.data->routes = {{"b", "default", {{{1000, 300}, {1300, 300}}}}};
   engine.ReloadRoute(map.view, "b");
@@ -308,6 +311,19 @@ TEST(MapView, SwitchesTheIconsOfALayerThatTilesBringWheneverTheyCome) {
   EXPECT_GT(all.count(blue), 100);
   engine.DisableAnnotationLayer(map.view, incidents);
   EXPECT_EQ(map.settle().count(red), 0);
+}
+
+TEST(MapView, KeepsItsNamesWhenAnnotationsWithoutALayerAreSwitchedOff) {
+  DrawnMap map;
+  map.data->labels.push_back({"Name", "flat_labels.city", "", {{0, 80}}});
+  const Picture named = map.settle();
+  EXPECT_GT(named.count(black, 40), 50);
+  auto own = square(map, eAnnotationType_Sprite, {0, -90});
+  own.SetAnnotationLayer(eAnnotationLayer_NoLayer);
+  map.engine->CreateAnnotation(map.view, own, map.graphic(red), nullptr);
+  EXPECT_GT(map.settle().count(red), 100);
+  map.engine->DisableAnnotationLayer(map.view, eAnnotationLayer_NoLayer);
+  EXPECT_TRUE(map.settle() == named);
 }
 
 TEST(MapView, TravelsAlongARoute) {
