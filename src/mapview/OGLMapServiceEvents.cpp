@@ -70,9 +70,9 @@ void OGLMapService::SubscribeToVehicle() {
     if (place.getLatitude() != 0 && place.getLongitude() != 0) {
       preferences.m_vehicleLocation.copyFrom(place);
       const int radius = std::max(Messages::cutToInt(position.getPositionErrorRadiusInMeters()), 0);
-      session.engine->SetVehiclePosition(place.getLatitude(), place.getLongitude(),
-                                         position.getHeading(),
-                                         preferences.m_showBlueCircle ? radius : 0);
+      preferences.m_vehicleHeading = position.getHeading();
+      preferences.m_vehicleErrorMeters = radius;
+      session.views.ShowVehicle();
     }
     session.views.FrameDeviationIndicator();
   });

@@ -77,8 +77,8 @@ class QzMapTrafficProtoData : public QzMapResourceData {
 
   void SetRequestResult(eQzMapRequestResult result) override {
     const QzMapResource bytes = GetResource();
-    if (result == eQzMapRequestResult_Complete && bytes.size > 0) {
-      proto::TrafficResponse reply;
+    if (result != eQzMapRequestResult_Fail) {
+      proto::TrafficResponse reply;  // none, or an empty one, says that the roads are free
       if (reply.ParseFromArray(bytes.data.get(), static_cast<int>(bytes.size)))
         decode(reply, *tile_);
       else

@@ -118,7 +118,10 @@ TEST_F(Sources, AShortFailureOfTheImageryServerLeavesNoHole) {
   publish(forView<MapViewSetPropertiesRequest>().setSatelliteImagesEnabled(true));
   ASSERT_TRUE(comesTo([&] { return pictureRequests() > 0 && isComplete(0x1); }));
   isBusy = false;
-  EXPECT_TRUE(shows(picture, side * side / 2));
+  EXPECT_TRUE(comesTo([&] {
+    QzMapClock::advance(std::chrono::seconds(1));  // it asks again after some
+    return pixelsOf(picture) >= side * side / 2;
+  }));
 }
 
 TEST_F(Sources, ThePreloaderFetchesImageryThatNoViewShows) {

@@ -132,6 +132,50 @@ TEST_F(Views, TheCameraGoesWhereItIsToldAndFollowsTheVehicle) {
   }
 }
 
+TEST_F(Views, TheMapStaysWhenTheFingersOfAPinchLiftOneByOne) {
+  const std::vector<TouchEvent::Kind> cases[] = {
+      {TouchEvent::PinchEnd, TouchEvent::TouchEnd},
+      {TouchEvent::PinchEnd, TouchEvent::TouchMove, TouchEvent::TouchEnd},
+      {TouchEvent::TouchMove, TouchEvent::PinchEnd, TouchEvent::TouchEnd},
+      {TouchEvent::TouchEnd, TouchEvent::PinchEnd},
+      {TouchEvent::TouchEnd}};
+  for (const auto& lifting : cases) {
+    publish(forView<MapViewSetPropertiesRequest>().setZoomLevel(3));
+    publish(forView<MapViewLookAtViewpointRequest>().setLocation(locationOf({0, 0})));
+    frame();
+    service->HandleTouchEvent({TouchEvent::TouchBegin, "main", 60, 128});
+    service->HandleTouchEvent({TouchEvent::PinchBegin, "main", 128, 128, 100});
+    service->HandleTouchEvent({TouchEvent::PinchMove, "main", 128, 128, 200});
+    for (const auto kind : lifting) {
+      const bool isPinch = kind == TouchEvent::PinchEnd;
+      service->HandleTouchEvent({kind, "main", isPinch ? 128.f : 60, 128, isPinch ? 200.f : 0});
+      frame();
+    }
+    EXPECT_FLOAT_EQ(zoom(), 2) << &lifting - cases;
+    EXPECT_TRUE(looksAt({0, 0})) << &lifting - cases;
+  }
+}
+
+TEST_F(Views, ANewOneStartsWhereTheVehicleWasLast) {
+  const Spot spot{3000, 2000};
+  publish(VehiclePosition().setMatchedLocation(locationOf(spot)).setHeading(90));
+  const auto openAnother = [&](const std::string& name) {
+    auto request = MapViewOpenRequest().setViewName(name).setWidth(side).setHeight(side);
+    publish(request.setDotsPerInch(160));
+    frame();
+    support::Recorder<MapViewProjectionResponse> answers;
+    auto middle = MapViewProjectionRequest().setViewName(name);
+    middle.addPoints().setX(side / 2).setY(side / 2);
+    publish(middle);
+    const Location place = answers.seen.at(0).getLocations(0);
+    const Spot seen = Spot::of(place.getLatitude(), place.getLongitude());
+    return std::hypot(seen.east - spot.east, seen.north - spot.north);
+  };
+  EXPECT_LT(openAnother("second"), 50);
+  service->CreateAndInitMapEngine("");
+  EXPECT_LT(openAnother("main"), 50) << "after a lost context";
+}
+
 TEST_F(Views, APreferredZoomLimitsThatOfARegion) {
   // About a kilometre a side, which fits at a zoom between 2 and 5.
   auto region = forView<MapViewLookAtRegionRequest>().setLocation(locationOf({0, 0}));

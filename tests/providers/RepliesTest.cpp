@@ -23,10 +23,10 @@ struct Files : IQzMapResourceProxy {
   void RequestResource(const Request& request, int) override { waiting.push_back(request); }
   void CancelRequest(const Request& request) override { std::erase(waiting, request); }
 
-  void answer(const std::string& bytes) {
+  void answer(const std::string& bytes, eQzMapRequestResult result = eQzMapRequestResult_Complete) {
     for (const Request& request : std::exchange(waiting, {})) {
       request->SetResource(QzMapResource::CopyOf(bytes));
-      request->SetRequestResult(eQzMapRequestResult_Complete);
+      request->SetRequestResult(result);
     }
   }
 
@@ -60,7 +60,7 @@ struct TrafficText : TileText<QzMapTrafficData> {
   void CreateAnnotation(QzMapAnnotationParams params, QzMapPickablePtr) override {
     text += "@" + to_string(params.GetAnnotationLayer()) + " ";
   }
-  void ClearAnnotationLayer(eQzMapLayer) override {}
+  void ClearAnnotationLayer(eQzMapLayer layer) override { text += "-" + to_string(layer); }
   std::set<eQzMapLayer> RequestedLayers() override { return {}; }
 };
 
@@ -82,17 +82,21 @@ TEST(Traffic, NamesLevelsAndIncidents) {
   const auto files = std::make_shared<Files>();
   QzGenericTrafficHttpProxy proxy(files);
   proxy.SetTrafficDataBaseURL("B?");
-  const auto told = [&](const std::string& bytes, uint32_t zoom = 4) {
+  const auto told = [&](const std::string& bytes, uint32_t zoom = 4,
+                        eQzMapRequestResult result = eQzMapRequestResult_Complete) {
     const auto tile = std::make_shared<TrafficText>(5, 7, zoom);
     proxy.RequestTile(tile);
-    files->answer(bytes);
+    files->answer(bytes, result);
     return tile->text;
   };
   const std::string good = reply.SerializeAsString();
-  const std::string fromAfar = "t1:SLOW t2: accident_block_routing@2 event_unknown@2 ";
+  const std::string fromAfar = "t1:SLOW t2: -2-3-4accident_block_routing@2 event_unknown@2 ";
   EXPECT_EQ(told(good, 5), fromAfar + "=0");
   EXPECT_EQ(told(good), fromAfar + "camera trap@3 speed trap@4 =0");
   EXPECT_EQ(told("<html>"), "=1");
+  EXPECT_EQ(told(""), "-2-3-4=0") << "the roads are free";
+  EXPECT_EQ(told("", 4, eQzMapRequestResult_NotFound), "-2-3-4=2");
+  EXPECT_EQ(told("", 4, eQzMapRequestResult_Fail), "=1");
   support::feedDamaged(good, [&](const std::string& bytes) {
     const std::string text = told(bytes);
     EXPECT_TRUE(text == "=1" || text.ends_with("=0")) << text;

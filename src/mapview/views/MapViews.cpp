@@ -2,6 +2,8 @@
 
 #include "bus/EventBus.h"
 #include "mapview/views/ServiceLog.h"
+#include "renderer/config/QzMapConf.h"
+#include "renderer/engine/QzMapHandles.h"
 
 namespace Qz::MapEngine {
 namespace {
@@ -65,10 +67,17 @@ void MapViews::handle(const MapViewOpenRequest& request) {
   for (const Addition& addition : m_additions) Add(addition, config);
   const std::string added = AddConfigurations(request.allConfigurations(), config);
   const SurfaceRect rect = rectOf(request);
+  // The next fix may be far off: it begins where the vehicle was last.
+  const Location& place = m_preferences.m_vehicleLocation;
+  if (place.hasLatitude()) {
+    config->settings->SetParam("view.default_lat", place.getLatitude());
+    config->settings->SetParam("view.default_lon", place.getLongitude());
+  }
   const auto* view = m_engine.CreateView(config, rect.x, rect.y, rect.width, rect.height,
                                          request.getDotsPerInch(), request.getViewScaleFactor());
   if (!view) return logFor(request, " bad params.");
   m_views[request.getViewName()] = {view, config, rect, request.getViewScaleFactor()};
+  if (place.hasLatitude()) ShowVehicle();
 
   m_engine.SetRenderingMode(view, eRenderingMode_2DNorthUp);
   m_engine.SetInteractionMode(view, eInteractionMode_FollowVehicle);
@@ -234,16 +243,27 @@ void MapViews::handle(const MapViewGetPropertiesRequest& request, OGLMapView& vi
 
 // ---- Around a frame
 
+void MapViews::ShowVehicle() {
+  const Location& place = m_preferences.m_vehicleLocation;
+  m_engine.SetVehiclePosition(
+      place.getLatitude(), place.getLongitude(), m_preferences.m_vehicleHeading,
+      m_preferences.m_showBlueCircle ? m_preferences.m_vehicleErrorMeters : 0);
+}
+
 void MapViews::HandleTouchEvent(const TouchEvent& touch) {
   OGLMapView* view = GetView(touch.viewName);
   if (!view || touch.kind < TouchEvent::TouchBegin || touch.kind > TouchEvent::Tap) return;
   if (touch.kind != TouchEvent::Tap) {
     const bool isPinch = touch.kind >= TouchEvent::PinchBegin;
     const auto phase = static_cast<eTouchEvent>(touch.kind % TouchEvent::PinchBegin);
-    const auto [x, y] = view->toViewPixels(touch.x, touch.y);
+    // While two fingers are down, one of them alone moves nothing: the pair is where it was.
+    if (phase == eTouchEvent_Begin) view->m_pinch.reset();
+    if (isPinch) view->m_pinch = touch;
+    const TouchEvent felt = view->m_pinch.value_or(touch);
+    if (phase == eTouchEvent_End) view->m_pinch.reset();
+    const auto [x, y] = view->toViewPixels(felt.x, felt.y);
     if (phase == eTouchEvent_Move) StopFollowing(*view);
-    m_engine.HandleTouchEvent(view->m_view, Common::Util::GetTimeTicket(), phase, x, y,
-                              isPinch ? touch.pinch : 0);
+    m_engine.HandleTouchEvent(view->m_view, Common::Util::GetTimeTicket(), phase, x, y, felt.pinch);
     if (isPinch || phase == eTouchEvent_Move) return;
   }
   m_touchEvents.push_back(touch);

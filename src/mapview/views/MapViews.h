@@ -18,6 +18,8 @@ struct MapPreferences {
   bool m_disableRoutesInSatelliteView = false;
   double m_lastAccuracy = 0;
   DerUvo::Events::Location m_vehicleLocation;
+  float m_vehicleHeading = 0;
+  int m_vehicleErrorMeters = 0;
 };
 
 // The named views of one engine, with their annotations and assets: it turns each request of the
@@ -45,6 +47,9 @@ class MapViews {
 
   // Moves the camera at once; what the touch has hit is told at the next frame.
   void HandleTouchEvent(const TouchEvent& touch);
+
+  // In all views, where it was last.
+  void ShowVehicle();
 
   // Both on the drawing thread. The answers that are owed when a frame begins are given after it;
   // reading pixels waits for the drawing, so the second needs no guard.

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "mapview/views/MapSurface.h"
 #include "messages/conversions/Units.h"
 #include "renderer/engine/IQzMapEngine.h"
 
@@ -61,6 +63,7 @@ struct OGLMapView {
   bool m_trafficIncidentsEnabled = false, m_trafficCamerasEnabled = false,
        m_speedTrapEnabled = false;
   std::map<std::string, AnnotationDetail> m_annotations = {};
+  std::optional<TouchEvent> m_pinch = {};    // the last one, while two fingers are down
   std::vector<std::string> m_routeIds = {};  // those that show, in the order of drawing
 };
 

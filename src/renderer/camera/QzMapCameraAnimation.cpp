@@ -10,8 +10,12 @@ QzMapCameraAnimation::QzMapCameraAnimation(const Record& from, const Record& to,
   points_.insert(points_.begin() + 1, controls.begin(), controls.end());
 }
 
-void QzMapCameraAnimation::Shift(double x) {
-  for (Record& point : points_) point.origin.SetX(point.origin.X() + x);
+void QzMapCameraAnimation::Shift(double x, double y, double zoom) {
+  for (Record& point : points_) {
+    point.origin.SetX(point.origin.X() + x);
+    point.origin.SetY(point.origin.Y() + y);
+    point.zoom += zoom;
+  }
 }
 
 const QzMapCameraAttributes& QzMapCameraAnimation::IncrementTime(double seconds) {

@@ -17,8 +17,8 @@ class QzMapCameraAnimation {
 
   void SetOrigin(const Record& record) { points_.front() = record; }
   void SetDestination(const Record& record) { points_.back() = record; }
-  // Moves the whole way eastwards, by global units.
-  void Shift(double x);
+  // Moves the whole way: east and north by global units, and by levels of zoom.
+  void Shift(double x, double y = 0, double zoom = 0);
 
   const Record& IncrementTime(double seconds);
   const Record& GetCurrent() const { return current_; }

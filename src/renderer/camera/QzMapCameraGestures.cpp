@@ -33,6 +33,10 @@ void QzMapCameraManager::HandleTouchEvent(eTouchEvent event, const Pixel& pixel,
 
 void QzMapCameraManager::HandleTouch(eTouchEvent event, std::optional<uint64_t> timeStep,
                                      const Pixel& pixel, float pinch) {
+  // When one of two fingers has lifted, the other begins anew where it is.
+  if (!touching_ && event == eTouchEvent_End) return;
+  if (!touching_ && event == eTouchEvent_Move) event = eTouchEvent_Begin;
+
   const Touch touch{lastTouch_.milliseconds, pixel, master_.GetTouchRay(pixel), pinch};
   const bool following = interactionMode_ == eInteractionMode_FollowVehicle;
   const bool orbits = following || interactionMode_ == eInteractionMode_RotateAroundPt;
@@ -40,10 +44,15 @@ void QzMapCameraManager::HandleTouch(eTouchEvent event, std::optional<uint64_t> 
   if (event == eTouchEvent_Begin) {
     touching_ = true;
     QZ_LOG(topic, Info) << "TouchEvent: BEGIN";
-    // A blend that is cut short ends where the last frame showed it.
+    // The map is held where the last frame showed it. Only a turn goes on, to the orientation that
+    // was asked for and the heading that the rendering mode prescribes, unless the finger turns it.
     const bool blending = !blends_.empty() && !blends_.front().Finished();
+    const double orientation = target_.orientation;
     if (orbits || blending) target_ = master_.GetAttributes();
+    target_.orientation = orientation;
     ClearAnimations("HandleTouchEvent()::BEGIN");
+    if (blending && interactionMode_ != eInteractionMode_RotateAroundPt)
+      StartAnimation("HandleTouchEvent()::BEGIN");
     touchSamples_.clear();
   } else if (event == eTouchEvent_Move || event == eTouchEvent_End) {
     if (orbits) OrbitCamera(event, timeStep, pixel);
@@ -63,12 +72,17 @@ void QzMapCameraManager::PanCamera(eTouchEvent event, std::optional<uint64_t> ti
   const auto from = QzMapCamera::HitGround(lastTouch_.ray);
   const auto to = QzMapCamera::HitGround(touch.ray);
   if (!from || !to) return;
+  const QzMapCameraAttributes before = target_;
   MoveTarget(*from - *to);
   // That also keeps the ground between pinching fingers. A fling takes their own way only.
   const Vec3d step =
       *to - QzMapCamera::HitGround(master_.GetTouchRay(lastTouch_.pixel)).value_or(*to);
   SetTargetZoom(
       float(target_.zoom - (touch.pinch - lastTouch_.pinch) * *settings_.zoomSensitivity));
+  // A blend that runs goes along, or it would hold the map back from the finger.
+  for (QzMapCameraAnimation& blend : blends_)
+    blend.Shift(target_.origin.X() - before.origin.X(), target_.origin.Y() - before.origin.Y(),
+                target_.zoom - before.zoom);
   if (timeStep)
     AddSample({*timeStep, step, 0, 0});
   else if (event == eTouchEvent_Move)

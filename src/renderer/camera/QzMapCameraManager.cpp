@@ -298,7 +298,10 @@ void QzMapCameraManager::SetRenderingMode(eRenderingMode mode) {
 }
 
 void QzMapCameraManager::SetInteractionMode(eInteractionMode mode) {
-  if (interactionMode_.exchange(mode) != mode) StartAnimation("SetInteractionMode()");
+  // The end of a touch may be lost, and would be waited for.
+  if (mode == eInteractionMode_FollowVehicle) touching_ = false;
+  // A finger that leads the map out of following is not to be lagged behind.
+  if (interactionMode_.exchange(mode) != mode && !touching_) StartAnimation("SetInteractionMode()");
 }
 
 void QzMapCameraManager::SetScreenSize(uint32_t width, uint32_t height, float dotsPerInch) {

@@ -127,6 +127,8 @@ class QzMapCullObject {
   // Of its text, by which repeated and rejected labels are known.
   void SetCheckSum(QzMapCRC checkSum) { checkSum_ = std::move(checkSum); }
   const QzMapCRC& GetCheckSum() const { return checkSum_; }
+  // The same for all that say the same on one layer.
+  std::pair<uint32_t, eQzMapLayer> GetLabel() const { return {checkSum_.Value(), layer_}; }
 
   // What a hit answers. A null pickable changes nothing.
   void SetPickable(QzMapPickablePtr pickable);

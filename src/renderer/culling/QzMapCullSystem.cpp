@@ -5,10 +5,7 @@
 
 #include "foundation/log/TopicLog.h"
 #include "renderer/camera/IQzMapVehicle.h"
-#include "renderer/camera/QzMapCameraManager.h"
 #include "renderer/config/QzMapConf.h"
-#include "renderer/styles/QzMapGroupIconParams.h"
-#include "renderer/text/QzMapGlyphServer.h"
 #include "renderer/text/QzUnicode.h"
 
 using namespace Qz::math;
@@ -21,10 +18,6 @@ const Qz::Foundation::Topic topic("CullObjectVisibityList");
 
 constexpr char dangerConeKey[] = "view.danger_cone";
 constexpr float longestFrameSeconds = 1;
-// In eye distances a second: half a metre at street level. A slower map stands.
-constexpr float leastPace = 0.002f;
-// Where the vehicle is not smoothed, the map stands from one fix to the next.
-constexpr float longestPauseSeconds = 2;
 
 bool holds(const std::optional<QzMapCullFrame::Tiles>& tiles, const QuadCoord& coord) {
   return tiles && tiles->contains(coord);
@@ -81,10 +74,6 @@ bool turnedAway(Presentation& presentation) {
          presentation.OutsideValidCullRange(Vec2f(0, 1));
 }
 
-std::pair<uint32_t, eQzMapLayer> labelOf(const QzMapCullObject& object) {
-  return {object.GetCheckSum().Value(), object.GetAnnotationLayer()};
-}
-
 }  // namespace
 
 size_t QzMapCullSystem::Quota::Steps(float seconds) {
@@ -100,20 +89,20 @@ QzMapCullSystem::QzMapCullSystem(std::shared_ptr<QzMapConf> conf,
                                  std::shared_ptr<const IQzMapVehicle> vehicle,
                                  std::shared_ptr<QzMapGlyphServer> glyphs)
     : conf_(std::move(conf)),
-      cameraManager_(std::move(cameraManager)),
+      view_(*conf_, std::move(cameraManager)),
       vehicle_(std::move(vehicle)),
-      glyphs_(std::move(glyphs)),
       tiltedFrom_(conf_->GetParam<double>("text.switch_2d_3d_declination")),
-      visibilityFraction_(conf_->GetParam<double>("text.visibility_fraction_3d")),
       flatLabelZoomRange_(conf_->GetParam<double>("text.flat_label_persistence_zoom_range")),
       roadLabelCount_(conf_->GetParam<double>("cull.road_label_count")),
       dangerConeEnabled_(conf_->GetParam<bool>("view.danger_cone.enabled")),
-      cullByNear_(conf_->GetParam<bool>("view.defaults.cull_by_near")),
       checks_{conf_->GetParam<double>("cull.culls_per_second")},
       admissions_{conf_->GetParam<double>("cull.adds_per_second")},
-      dangerCone_(dangerConeKey, *conf_, immunities_) {}
-
-const QzMapCamera& QzMapCullSystem::Camera() const { return cameraManager_->GetMasterCamera(); }
+      dangerCone_(dangerConeKey, *conf_, immunities_),
+      displacedNames_(view_),
+      groupIcons_(view_, std::move(glyphs), [this](const QzMapCullObject& object) {
+        const auto found = byObject_.find(&object);
+        return found == byObject_.end() ? nullptr : found->second->presentation.get();
+      }) {}
 
 // Keeping the lists
 
@@ -142,7 +131,7 @@ QzMapCullSystem::Entries::iterator QzMapCullSystem::Unregister(Entries::iterator
 void QzMapCullSystem::Show(Entry& entry) {
   entry.presentation->SetCulled(false);
   entry.shownAt = shown_.insert(shown_.end(), &entry);
-  entry.label = labelOf(entry.Object());
+  entry.label = entry.Object().GetLabel();
   ++shownLabels_[entry.label];
   QZ_LOG(topic, Info) << "visible object count: " << shown_.size() << " of " << entries_.size();
 }
@@ -167,9 +156,8 @@ bool QzMapCullSystem::RemoveCullObject(const QzMapCullObjectPtr& object) {
 void QzMapCullSystem::Reset() {
   while (!shown_.empty()) Withdraw(*shown_.front());
   rejectedTexts_.clear();
-  left_.clear();
-  newGroupIcons_.clear();
-  groupIcons_.clear();
+  displacedNames_.Clear();
+  groupIcons_.Clear();
   immunities_ = {};
   dangerCone_ = QzMapDangerCone(dangerConeKey, *conf_, immunities_);
   nextCandidate_ = entries_.end();
@@ -198,30 +186,14 @@ void QzMapCullSystem::Update(const QzMapCullFrame& frame) {
   projection_ =
       Camera().GetDeclination() >= float(*tiltedFrom_) ? eProjectionStyle_3D : eProjectionStyle_2D;
 
-  ForgetLeft(seconds);
+  displacedNames_.Update(seconds);
   if (frame.sceneTiles) HarvestTiles(frame);
   UpdateObjects(frame, seconds);
-  PruneGroupIcons();
+  for (const QzMapCullObjectPtr& ended : groupIcons_.Prune()) RemoveCullObject(ended);
   const size_t checks = checks_.Steps(seconds);
   for (size_t done = 0; done < std::min(checks, shown_.size()); ++done) CheckFirstShown(frame);
   Admit(frame, admissions_.Steps(seconds));
   if (*dangerConeEnabled_) ApplyDangerCone();
-}
-
-// While the vehicle carries the map along, a name that came back would blink. A map that stands, or
-// that the user moves, shows all that fits.
-void QzMapCullSystem::ForgetLeft(float seconds) {
-  const QzMapCamera& camera = Camera();
-  const float zoom = std::exchange(zoom_, camera.GetZoom());
-  const Point3d origin = std::exchange(origin_, camera.GetOrigin().Raw());
-  const bool isMoving = magnitude(origin_ - origin) > leastPace * seconds * camera.GetEyeDistance();
-  pauseSeconds_ = isMoving ? 0 : pauseSeconds_ + seconds;
-  const bool isDriven = cameraManager_->GetInteractionMode() == eInteractionMode_FollowVehicle &&
-                        zoom == zoom_ && pauseSeconds_ <= longestPauseSeconds;
-  std::erase_if(left_, [&](const QzMapPresentationPtr& name) {
-    if (isDriven) name->Rebuild(camera);
-    return !isDriven || !InView(*name);
-  });
 }
 
 void QzMapCullSystem::HarvestTiles(const QzMapCullFrame& frame) {
@@ -289,7 +261,7 @@ void QzMapCullSystem::UpdateObjects(const QzMapCullFrame& frame, float seconds) 
       presentation.Rebuild(camera);
     }
     // Out of view it is gone at once, or a map that turns back would show how it fades.
-    const bool isOut = presentation.IsCulled() && !InView(presentation);
+    const bool isOut = presentation.IsCulled() && !view_.InView(presentation);
     presentation.UpdateTransition(camera, isOut ? object.GetTransitionDuration() : seconds);
   }
 }
@@ -297,7 +269,7 @@ void QzMapCullSystem::UpdateObjects(const QzMapCullFrame& frame, float seconds) 
 // A loser that is not checked itself stays among the shown ones until its next check.
 void QzMapCullSystem::GiveWay(const Entry& entry) {
   entry.presentation->SetCulled(true);
-  if (isNameOfTile(entry.Object())) left_.push_back(entry.presentation);
+  if (isNameOfTile(entry.Object())) displacedNames_.Add(entry.presentation);
 }
 
 // The first either leaves the list or goes to its end.
@@ -373,32 +345,11 @@ bool QzMapCullSystem::FitsProjection(const QzMapCullObject& object) const {
          object.GetProjectionStyle() == projection_;
 }
 
-bool QzMapCullSystem::OnScreen(const Presentation& presentation) const {
-  if (*cullByNear_ ? Presentation::collideWithNear(presentation)
-                   : Presentation::collideZPaint(presentation, -0.1f * Camera().GetNearClipPlane()))
-    return false;
-  return InView(presentation);
-}
-
-bool QzMapCullSystem::InView(const Presentation& presentation) const {
-  const auto half = float(*visibilityFraction_);
-  const QzMapCullObject::Rect view(Point3f(-half, -half, 0), Point3f(half, half, 0));
-  return presentation.Overlaps(Presentation::Tetragon(OrientedBoundingRect2<float>(view)));
-}
-
 bool QzMapCullSystem::StillVisible(const Entry& entry, const QzMapCullFrame& frame) const {
   const QzMapCullObject& object = entry.Object();
   return !entry.presentation->IsCulled() && inScene(object, frame) && FitsProjection(object) &&
-         (onVehicleLayer(object) || OnScreen(*entry.presentation)) &&
+         (onVehicleLayer(object) || view_.OnScreen(*entry.presentation)) &&
          !turnedAway(*entry.presentation);
-}
-
-// Other tiles may have the same name in the same place.
-bool QzMapCullSystem::HasLeft(const Presentation& presentation) const {
-  return std::ranges::any_of(left_, [&](const QzMapPresentationPtr& name) {
-    return labelOf(*name->CullObjectModel()) == labelOf(*presentation.CullObjectModel()) &&
-           Presentation::collide2D(*name, presentation);
-  });
 }
 
 // Whether it could be shown if it were alone.
@@ -407,7 +358,7 @@ bool QzMapCullSystem::MayAppear(Presentation& presentation, const QzMapCullFrame
   if (!FitsProjection(object)) return false;
   if (!QzMapCRC::null(object.GetCheckSum())) {
     if (!object.AlwaysShow() && rejectedTexts_.contains(object.GetCheckSum())) return false;
-    const auto counted = shownLabels_.find(labelOf(object));
+    const auto counted = shownLabels_.find(object.GetLabel());
     const uint32_t alike = counted != shownLabels_.end() ? counted->second : 0;
     // Group icons all have their family's text.
     if (!object.IsGroupOf() && alike >= QzMapTruncate<uint32_t>(*roadLabelCount_)) return false;
@@ -416,14 +367,14 @@ bool QzMapCullSystem::MayAppear(Presentation& presentation, const QzMapCullFrame
       magnitude(object.GetPositionDM5() - Camera().GetOrigin().Raw()) > object.GetCullDistance())
     return false;
   presentation.Rebuild(Camera());
-  return OnScreen(presentation) && !turnedAway(presentation) && !isInTheWay(presentation, frame) &&
-         !HasLeft(presentation);
+  return view_.OnScreen(presentation) && !turnedAway(presentation) &&
+         !isInTheWay(presentation, frame) && !displacedNames_.Include(presentation);
 }
 
 // A shown object that loses stays until its next check. Icons of one family gather instead.
 bool QzMapCullSystem::WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame) {
   const QzMapCullObjectPtr& object = candidate.presentation->CullObjectModel();
-  if (StaysInItsGroup(*candidate.presentation)) return false;
+  if (groupIcons_.Keep(*candidate.presentation)) return false;
   std::vector<Presentation*> kin;  // gathered only if no other keeps the candidate away
   for (const Entry* shown : shown_) {
     if (immunities_.CanCoexist(candidate.group, shown->group)) continue;
@@ -442,103 +393,14 @@ bool QzMapCullSystem::WinsItsRoom(const Entry& candidate, const QzMapCullFrame& 
       return false;
     }
   }
-  return std::ranges::all_of(kin, [&](Presentation* rival) { return Gather(object, *rival); });
-}
-
-// Group icons
-
-// Gathers two that touch, and answers whether the first may still appear.
-bool QzMapCullSystem::Gather(const QzMapCullObjectPtr& object, Presentation& rival) {
-  const QzMapCullObjectPtr& other = rival.CullObjectModel();
-  if (QzMapCullObject::SameSuperGroup(*object, *other)) {
-    if (!rival.IsCulled()) CreateGroupIcon(object, other);
-  } else if (QzMapCullObject::SameIsGroupOf(*object, *other)) {
-    object->Consolidate(*other);
-  } else if (!FindGroupOf(other)) {
-    object->AddMember(other);
-  }
-  rival.SetCulled(true);
-  return object->IsGroupOf() != nullptr;
-}
-
-void QzMapCullSystem::CreateGroupIcon(const QzMapCullObjectPtr& first,
-                                      const QzMapCullObjectPtr& second) {
-  const auto& family = first->GetSuperGroupParams();
-  QzMapGroupIcon icon{first->GetPositionDM5(),
-                      family,
-                      nullptr,
-                      std::make_shared<QzMapPickableGroupIcon>(),
-                      {first, second}};
-  if (glyphs_)
-    icon.glyphs = glyphs_->GetGlyphString(
-        QzUTF8StringToUnicodeString(*family->text), *family->fontFace, family->FontStyle(),
-        QzMapTruncate<uint32_t>(*family->fontSize), QzMapTruncate<uint32_t>(*family->fontHaloSize));
-  newGroupIcons_.push_back(std::move(icon));
+  return std::ranges::all_of(
+      kin, [&](Presentation* rival) { return groupIcons_.Gather(object, *rival); });
 }
 
 void QzMapCullSystem::AddGroupIconRenderData(GroupIconRenderData data,
                                              std::vector<QzMapPresentationPtr> icons) {
-  groupIcons_.push_back({std::move(data), {}});
-  for (QzMapPresentationPtr& icon : icons) {
-    // While it was built, others may have gathered its members.
-    QzMapCullObject& group = *icon->CullObjectModel();
-    for (const QzMapCullObjectPtr& member : group.Members())
-      if (FindGroupOf(member)) group.RemoveMember(member);
-    Register(icon, Source::GroupIcon);
-    groupIcons_.back().icons.push_back(std::move(icon));
-  }
-}
-
-std::vector<QzMapCullSystem::GroupIconRenderData> QzMapCullSystem::GetGroupIconRenderData() const {
-  std::vector<GroupIconRenderData> all;
-  for (const GroupIconBatch& batch : groupIcons_) all.push_back(batch.data);
-  return all;
-}
-
-// A tile that stays in the cache keeps icons alive that have left the map.
-QzMapCullObjects QzMapCullSystem::MembersOf(const QzMapCullObject& group) const {
-  QzMapCullObjects members = group.Members();
-  std::erase_if(members, [this](const auto& member) { return !byObject_.contains(member.get()); });
-  return members;
-}
-
-QzMapPresentationPtr QzMapCullSystem::FindGroupOf(const QzMapCullObjectPtr& icon) const {
-  if (!icon->GetSuperGroupParams()) return nullptr;
-  for (const GroupIconBatch& batch : groupIcons_)
-    for (const QzMapPresentationPtr& group : batch.icons)
-      if (std::ranges::count(group->CullObjectModel()->Members(), icon)) return group;
-  return nullptr;
-}
-
-// An icon leaves its group once it has room beside the others, and when the group is out of view.
-bool QzMapCullSystem::StaysInItsGroup(const Presentation& icon) {
-  const QzMapCullObjectPtr& object = icon.CullObjectModel();
-  const QzMapPresentationPtr group = FindGroupOf(object);
-  if (!group) return false;
-  const auto touches = [&](const QzMapCullObjectPtr& member) {
-    if (member == object) return false;
-    Presentation& other = *byObject_.at(member.get())->presentation;
-    other.Rebuild(Camera());
-    return Presentation::collide2D(icon, other);
-  };
-  group->Rebuild(Camera());
-  if (OnScreen(*group) && std::ranges::any_of(MembersOf(*group->CullObjectModel()), touches))
-    return true;
-  group->CullObjectModel()->RemoveMember(object);
-  return false;
-}
-
-void QzMapCullSystem::PruneGroupIcons() {
-  for (GroupIconBatch& batch : groupIcons_)
-    std::erase_if(batch.icons, [this](const QzMapPresentationPtr& icon) {
-      const QzMapCullObjectPtr& group = icon->CullObjectModel();
-      if (MembersOf(*group).size() > 1) return false;
-      // Others of its batch may still be drawn, and nothing would fade this one out.
-      group->SetEnabled(false);
-      RemoveCullObject(group);
-      return true;
-    });
-  std::erase_if(groupIcons_, [](const GroupIconBatch& batch) { return batch.icons.empty(); });
+  for (const QzMapPresentationPtr& icon : icons) Register(icon, Source::GroupIcon);
+  groupIcons_.Add(std::move(data), std::move(icons));
 }
 
 // Questions
@@ -566,7 +428,7 @@ std::vector<AnnotationSearchResult> QzMapCullSystem::GetNearest(float x, float y
     if (!(hit.distance <= radius)) continue;
     if (const auto* group = dynamic_cast<const QzMapPickableGroupIcon*>(hit.pickable.get())) {
       std::vector<QzMapPickablePtr> members;
-      for (const auto& member : MembersOf(entry->Object()))
+      for (const auto& member : groupIcons_.MembersOf(entry->Object()))
         if (member->GetPickable()) members.push_back(member->GetPickable());
       group->SetMembers(std::move(members));
     }

@@ -12,15 +12,11 @@
 #include "renderer/culling/QzMapCullImmunities.h"
 #include "renderer/culling/QzMapCullObjectPresentation.h"
 #include "renderer/culling/QzMapDangerCone.h"
-#include "renderer/culling/QzMapGroupIcon.h"
+#include "renderer/culling/QzMapDisplacedNames.h"
+#include "renderer/culling/QzMapGroupIcons.h"
 
 class IQzMapVehicle;
-class QzMapCameraManager;
 class QzMapConf;
-class QzMapGlyphServer;
-class QzMapGroupIconBuilder;
-template <class Builder>
-class QzMapRenderData;
 
 // Decides which labels, icons and models of one view are shown, so that they do not overlap unless
 // their immunity groups allow it. It takes the objects of the scene's tiles by itself.
@@ -29,7 +25,7 @@ class QzMapRenderData;
 // the rates of the settings, so the picture settles over several frames. For the drawing thread.
 class QzMapCullSystem {
  public:
-  using GroupIconRenderData = std::shared_ptr<QzMapRenderData<QzMapGroupIconBuilder>>;
+  using GroupIconRenderData = QzMapGroupIcons::RenderData;
 
   // Without a vehicle the danger cone stays at the world's corner; without a glyph server group
   // icons have no text.
@@ -71,11 +67,11 @@ class QzMapCullSystem {
 
   // The group icons wanted since the last call. Whoever builds them brings the result back, with
   // the presentation of each; it is kept until none of them stands for several icons any more.
-  std::vector<QzMapGroupIcon> GetAndClearGroupIconsBuildData() {
-    return std::exchange(newGroupIcons_, {});
-  }
+  std::vector<QzMapGroupIcon> GetAndClearGroupIconsBuildData() { return groupIcons_.TakeOrders(); }
   void AddGroupIconRenderData(GroupIconRenderData data, std::vector<QzMapPresentationPtr> icons);
-  std::vector<GroupIconRenderData> GetGroupIconRenderData() const;
+  std::vector<GroupIconRenderData> GetGroupIconRenderData() const {
+    return groupIcons_.GetRenderData();
+  }
 
  private:
   enum class Source { Tile, Annotation, GroupIcon };
@@ -98,11 +94,6 @@ class QzMapCullSystem {
     std::pair<uint32_t, eQzMapLayer> label{};
   };
 
-  struct GroupIconBatch {
-    GroupIconRenderData data;
-    std::vector<QzMapPresentationPtr> icons;
-  };
-
   // Steps at a rate; fractions carry over from frame to frame.
   struct Quota {
     size_t Steps(float seconds);
@@ -111,7 +102,7 @@ class QzMapCullSystem {
     double remainderSeconds = 0;
   };
 
-  const QzMapCamera& Camera() const;
+  const QzMapCamera& Camera() const { return view_.Camera(); }
   int GroupOf(const QzMapCullObject& object);
   void SetGroupEnabled(const std::string& group, bool enabled);
   Entry& Register(QzMapPresentationPtr presentation, Source source);
@@ -120,13 +111,11 @@ class QzMapCullSystem {
   void Withdraw(Entry& entry);
 
   // The steps of a frame.
-  void ForgetLeft(float seconds);
   void HarvestTiles(const QzMapCullFrame& frame);
   void Harvest(const QzMapCullObjects& objects, const Qz::math::QuadCoord& tile,
                const QzMapCullFrame& frame);
   bool DropOldFlatLabels(IQzMapCullTile& tile);
   void UpdateObjects(const QzMapCullFrame& frame, float seconds);
-  void PruneGroupIcons();
   void GiveWay(const Entry& entry);
   void CheckFirstShown(const QzMapCullFrame& frame);
   void Admit(const QzMapCullFrame& frame, size_t quota);
@@ -134,27 +123,15 @@ class QzMapCullSystem {
   void ApplyDangerCone();
 
   bool FitsProjection(const QzMapCullObject& object) const;
-  bool InView(const QzMapCullObjectPresentation& presentation) const;
-  // In view, and not too near to the eye.
-  bool OnScreen(const QzMapCullObjectPresentation& presentation) const;
-  bool HasLeft(const QzMapCullObjectPresentation& presentation) const;
   bool MayAppear(QzMapCullObjectPresentation& presentation, const QzMapCullFrame& frame) const;
   bool StillVisible(const Entry& entry, const QzMapCullFrame& frame) const;
   bool WinsItsRoom(const Entry& candidate, const QzMapCullFrame& frame);
-  void CreateGroupIcon(const QzMapCullObjectPtr& first, const QzMapCullObjectPtr& second);
-  bool Gather(const QzMapCullObjectPtr& object, QzMapCullObjectPresentation& rival);
-  // Those of a group icon that are still on the map.
-  QzMapCullObjects MembersOf(const QzMapCullObject& group) const;
-  // Null for an icon that stands for itself.
-  QzMapPresentationPtr FindGroupOf(const QzMapCullObjectPtr& icon) const;
-  bool StaysInItsGroup(const QzMapCullObjectPresentation& icon);
 
   const std::shared_ptr<QzMapConf> conf_;
-  const std::shared_ptr<const QzMapCameraManager> cameraManager_;
+  const QzMapCullView view_;
   const std::shared_ptr<const IQzMapVehicle> vehicle_;
-  const std::shared_ptr<QzMapGlyphServer> glyphs_;
-  const QzMapParam<double> tiltedFrom_, visibilityFraction_, flatLabelZoomRange_, roadLabelCount_;
-  const QzMapParam<bool> dangerConeEnabled_, cullByNear_;
+  const QzMapParam<double> tiltedFrom_, flatLabelZoomRange_, roadLabelCount_;
+  const QzMapParam<bool> dangerConeEnabled_;
   Quota checks_;
   Quota admissions_;
   QzMapCullImmunities immunities_;
@@ -170,12 +147,7 @@ class QzMapCullSystem {
   int scenePasses_ = -1;
   int trafficPasses_ = -1;
   std::map<std::pair<uint32_t, eQzMapLayer>, uint32_t> shownLabels_;  // by checksum and layer
-  // Names that gave way while the vehicle carried the map along, until their places leave the view.
-  std::vector<QzMapPresentationPtr> left_;
-  float zoom_ = 0;  // the last frame's, and the point then looked at
-  Qz::math::Point3d origin_;
-  float pauseSeconds_ = 0;  // since that point last moved
   std::set<QzMapCRC> rejectedTexts_;
-  std::vector<QzMapGroupIcon> newGroupIcons_;
-  std::vector<GroupIconBatch> groupIcons_;
+  QzMapDisplacedNames displacedNames_;
+  QzMapGroupIcons groupIcons_;
 };

@@ -37,8 +37,7 @@ void QzMapRasterTileDataImpl::AddTexture(const std::string& url, QzMapBytes byte
   const std::lock_guard lock(m_mutex);
   const auto image = std::ranges::find(m_rasterTiles, url, &QzMapRasterImage::url);
   if (image == m_rasterTiles.end()) return;
-  if (status != eQzImageStatus_Success)
-    return tile->SetTileDataResult(m_dataType, eQzMapRequestResult_Fail);
+  if (status != eQzImageStatus_Success) return Finish(*tile, eQzMapRequestResult_Fail);
 
   image->texture = loader->AsyncLoad(bitmap.pixels, bitmap.width, bitmap.height, bitmap.format,
                                      /*mipmaps=*/true, Qz::Graphics::eSamplerAddressMode_Clamp,
@@ -55,6 +54,13 @@ void QzMapRasterTileDataImpl::SetRequestResult(eQzMapRequestResult result) {
   const bool allArrived =
       !m_rasterTiles.empty() &&
       std::ranges::count(m_rasterTiles, 0u, &QzMapRasterImage::textureSize) == 0;
-  if (result != eQzMapRequestResult_Complete || allArrived)
-    tile->SetTileDataResult(m_dataType, result);
+  if (result != eQzMapRequestResult_Complete || allArrived) Finish(*tile, result);
+}
+
+// The tile asks for all its pictures again after a failure, and waits longer after each. What the
+// others come to changes nothing then.
+void QzMapRasterTileDataImpl::Finish(QzMapTile& tile, eQzMapRequestResult result) {
+  if (m_hasFailed) return;
+  m_hasFailed = result == eQzMapRequestResult_Fail;
+  tile.SetTileDataResult(m_dataType, result);
 }

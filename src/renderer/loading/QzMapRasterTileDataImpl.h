@@ -7,8 +7,9 @@
 #include "renderer/tiles/QzMapTileBounds.h"
 
 // Brings a tile one layer of pictures, or its heights. Each picture that arrives makes a package;
-// the layer is loaded once all have, and has failed when one cannot be decoded. Any thread may call
-// it, but all pictures must be announced before the first arrives.
+// the layer is loaded once all have, and has failed, once, with the first that does not come or
+// cannot be decoded. Any thread may call it, but all pictures must be announced before the first
+// arrives.
 class QzMapRasterTileDataImpl final : public QzMapTileRequest<QzMapRasterTileData> {
  public:
   QzMapRasterTileDataImpl(const QzMapTileServices& services, const QzMapTilePtr& tile,
@@ -32,10 +33,14 @@ class QzMapRasterTileDataImpl final : public QzMapTileRequest<QzMapRasterTileDat
   void SetRequestResult(eQzMapRequestResult result) override;
 
  private:
+  // Under the lock.
+  void Finish(QzMapTile& tile, eQzMapRequestResult result);
+
   const eProviderType m_providerType;
   const eTileDataType m_dataType;
   const uint32_t m_zoomLevel;
 
   std::mutex m_mutex;  // guards the pictures, and keeps their packages in order
   QzMapRasterImages m_rasterTiles;
+  bool m_hasFailed = false;
 };

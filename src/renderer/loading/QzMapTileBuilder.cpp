@@ -113,9 +113,11 @@ std::shared_ptr<Request> QzMapTileBuilder::Begin(const QzMapTilePtr& tile, eTile
                                                  const std::shared_ptr<Proxy>& proxy,
                                                  Arguments... arguments) {
   auto request = std::make_shared<Request>(services_, tile, arguments...);
-  tileRequests_[tile][kind] = [proxy, sent = std::weak_ptr(request)] {
-    if (const auto alive = sent.lock()) proxy->CancelRequest(alive);
-  };
+  std::vector<Sent>& sent = requests_[tile];
+  std::erase_if(sent, [](const Sent& earlier) { return earlier.request.expired(); });
+  sent.push_back({request, [proxy, weak = std::weak_ptr(request)] {
+                    if (const auto alive = weak.lock()) proxy->CancelRequest(alive);
+                  }});
   tile->SetTileDataState(kind, QzMapTile::eRequested);
   return request;
 }
@@ -173,9 +175,7 @@ void QzMapTileBuilder::RequestRasterImagery(const QzMapTilePtr& tile,
 }
 
 void QzMapTileBuilder::CancelRequest(const QzMapTilePtr& tile) {
-  for (const auto& cancel : tileRequests_.extract(tile).value_or(TileRequest())) {
-    if (cancel) cancel();
-  }
+  for (const Sent& sent : requests_.extract(tile).value_or(std::vector<Sent>())) sent.cancel();
   for (int32_t provider = 0; provider < Raster::eProviderTypeCount; ++provider) {
     const auto pictures = tile->GetRasterTileRenderData(Raster::eProviderType(provider));
     if (!pictures) continue;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <array>
 #include <functional>
+#include <vector>
 
 #include "renderer/loading/QzMapTileBuilderQueue.h"
 #include "renderer/loading/QzMapTileRequest.h"
@@ -36,8 +36,11 @@ class QzMapTileBuilder {
   void RebuildLabels();
 
  private:
-  // For each kind of data, what cancels its last request.
-  using TileRequest = std::array<std::function<void()>, eTileDataTypeEnd>;
+  // A request that a proxy may still hold. A kind of data that is asked for again has several.
+  struct Sent {
+    std::weak_ptr<void> request;
+    std::function<void()> cancel;
+  };
 
   void RequestTile(const QzMapTilePtr& tile, ViewShowConfigMask mask);
   void LoadData(const QzMapTilePtr& tile, eTileDataType kind, ViewShowConfigMask mask);
@@ -62,5 +65,5 @@ class QzMapTileBuilder {
   QzMapTileBuilderQueue queue_;
   QzThreadSafeQueue<QzMapTileWeakPtr> flatLabelQueue_;
   QzThreadSafeQueue<QzMapTileWeakPtr> billboardLabelQueue_;
-  QzPruningMap<QzMapTile, TileRequest> tileRequests_;  // the build thread's
+  QzPruningMap<QzMapTile, std::vector<Sent>> requests_;  // the build thread's
 };

@@ -37,12 +37,9 @@ void QzMapTrafficDataImpl::SetRequestResult(eQzMapRequestResult result) {
   const QzMapTilePtr tile = tile_.lock();
   if (!tile) return;
   if (result != eQzMapRequestResult_Fail) {
-    const bool complete = result == eQzMapRequestResult_Complete;
-    if (!complete) m_flows.clear();
-    const auto incidents = received(complete && HasIcons());
-    const auto flows = received(!m_flows.empty());
-    if (complete) QueueIcons(tile, QzMapBillboardIconBuilder::eDestinationAnnotationIcons);
-    // Also when there are none, or the old colours would stay on the roads.
+    const auto incidents = received(HasIcons()), flows = received(!m_flows.empty());
+    // Both also when there are none, or the old ones would stay on the roads.
+    QueueIcons(tile, QzMapBillboardIconBuilder::eDestinationAnnotationIcons);
     tile->SetTrafficFlows(std::make_shared<QzMapTile::TrafficFlows>(std::exchange(m_flows, {})));
     tile->m_trafficIncidentsReceived = incidents;
     tile->m_trafficFlowsReceived = flows;

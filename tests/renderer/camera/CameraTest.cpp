@@ -171,6 +171,48 @@ TEST_F(CameraTest, AFingerHoldsTheMapWhereAMovementHasBroughtIt) {
   }
 }
 
+TEST_F(CameraTest, ATouchLetsATurnGoOn) {
+  for (const auto mode : {eInteractionMode_PanAndZoom, eInteractionMode_FollowVehicle}) {
+    vehicle->heading = 90;
+    cameras->SetInteractionMode(eInteractionMode_FollowVehicle);
+    cameras->SetRenderingMode(eRenderingMode_2DHeadingUp);
+    cameras->SetOrientation(eOrientation_PortraitBottom);
+    Settle();
+    cameras->SetInteractionMode(mode);
+    cameras->SetRenderingMode(eRenderingMode_2DNorthUp);
+    cameras->SetOrientation(eOrientation_LandscapeRight);
+    Run(20);
+    const float heading = Camera().GetHeading();
+    cameras->HandleTouchEvent(eTouchEvent_Begin, {400, 300}, 0);
+    Run(1);
+    EXPECT_NEAR(Camera().GetHeading(), heading, 1) << mode;
+    cameras->HandleTouchEvent(eTouchEvent_End, {400, 300}, 0);
+    Settle();
+    EXPECT_FLOAT_EQ(Camera().GetHeading(), 0) << mode;
+    EXPECT_EQ(Camera().GetAttributes().orientation, 90) << mode;
+  }
+}
+
+TEST_F(CameraTest, NoMovementHoldsTheMapBackFromTheFingers) {
+  for (const bool turns : {false, true}) {
+    cameras->SetInteractionMode(eInteractionMode_FollowVehicle);
+    cameras->SetZoom(3);
+    Settle();
+    if (turns) cameras->SetOrientation(eOrientation_LandscapeLeft);
+    Run(2);
+    const Point3d grabbed = GroundAt(400, 300);
+    cameras->HandleTouchEvent(eTouchEvent_Begin, {400, 300}, 100);
+    cameras->SetInteractionMode(eInteractionMode_PanAndZoom);
+    cameras->HandleTouchEvent(eTouchEvent_Move, {500, 330}, 100);
+    Run(1);
+    EXPECT_TRUE(closeTo(PixelOf(grabbed), 500, 330, 2)) << turns;
+    cameras->HandleTouchEvent(eTouchEvent_Move, {500, 330}, 200);
+    Run(1);
+    EXPECT_FLOAT_EQ(Camera().GetZoom(), 2) << turns;
+    cameras->HandleTouchEvent(eTouchEvent_End, {500, 330}, 200);
+  }
+}
+
 TEST_F(CameraTest, APointToLookAtEndsAFling) {
   for (const int framesBetween : {0, 2}) {
     Drag(20, 5, 0, true);
@@ -210,7 +252,7 @@ TEST_F(CameraTest, PinchesAndTurnsCountEveryEventOfAFrame) {
   EXPECT_FLOAT_EQ(Camera().GetHeading(), -4);
   cameras->SetInteractionMode(eInteractionMode_None);
   gesture(10, 100);
-  EXPECT_FLOAT_EQ(Camera().GetHeading(), -4);
+  EXPECT_NEAR(Camera().GetHeading(), -4, 0.01) << "it only begins to turn back to the north";
 }
 
 TEST_F(CameraTest, PanningOverTheAntimeridianDoesNotJump) {
@@ -246,6 +288,12 @@ TEST_F(CameraTest, ItFollowsTheVehicleAndComesToRest) {
   EXPECT_FLOAT_EQ(Camera().GetHeading(), -110);
   Settle();
   EXPECT_FLOAT_EQ(Camera().GetHeading(), -90);
+
+  cameras->HandleTouchEvent(eTouchEvent_Begin, {400, 300}, 0);  // whose end never comes
+  cameras->SetInteractionMode(eInteractionMode_FollowVehicle);
+  vehicle->headingAhead = 45;
+  Settle();
+  EXPECT_FLOAT_EQ(Camera().GetHeading(), 45);
 
   vehicle->position = DM5Position(Centre() + Vec3d(1, 0, 0));
   Run(1);

@@ -2,6 +2,7 @@
 
 #include "../images/ImageFiles.h"
 #include "TileWorks.h"
+#include "renderer/config/QzMapClock.h"
 #include "renderer/features/QzMapLandmarkData.h"
 #include "renderer/loading/QzMapAnnotationDataImpl.h"
 #include "renderer/loading/QzPruningMap.h"
@@ -11,6 +12,7 @@
 
 namespace {
 
+using namespace std::chrono_literals;
 using namespace Qz::math;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -93,11 +95,13 @@ TEST_F(TileRequests, CancellingReachesTheRequestsOfEveryRound) {
   askAgain(tile, eShow_TrafficHighlight);
   const auto traffic = proxies->traffic->takeOne();
   EXPECT_EQ(traffic->GetVersion(), "7");
+  tile->SetTileDataState(eTileDataType_Traffic, QzMapTile::eNeedsLoad);  // it took too long
+  askAgain(tile, eShow_TrafficHighlight);
 
   factory.Refurbish(tile, 0);
   factory.Return(tile);
   factory.Build();
-  EXPECT_EQ(proxies->traffic->cancelled, 1);
+  EXPECT_EQ(proxies->traffic->cancelled, 2);
   EXPECT_EQ(proxies->annotations->cancelled, 1);
   EXPECT_EQ(tile->GetTileDataState(eTileDataType_Traffic), QzMapTile::eNeedsLoad);
   EXPECT_EQ(tile->GetTileDataState(eTileDataType_Vector), QzMapTile::eLoaded);
@@ -212,7 +216,7 @@ TEST_F(TileRequests, EachTrafficAnswerReplacesTheOneBefore) {
   addRoad(*roads);
   roads->AddLeftTraffic("flow", 0, 1);
   roads->SetRequestResult(complete);
-  const auto answer = [&](bool jammed) {
+  const auto answer = [&](bool jammed, eQzMapRequestResult result = complete) {
     askAgain(tile, eShow_TrafficIncidents);
     const auto request = proxies->traffic->takeOne();
     request->ClearAnnotationLayer(2);
@@ -225,17 +229,19 @@ TEST_F(TileRequests, EachTrafficAnswerReplacesTheOneBefore) {
       incident.SetStyle("Billboard_Icon");
       request->CreateAnnotation(incident, nullptr);
     }
-    request->SetRequestResult(complete);
+    request->SetRequestResult(result);
     deliverAll();
     EXPECT_TRUE(tile->IsTrafficRenderable(eCriteriaTrafficFlow | eCriteriaTrafficIncidents));
     EXPECT_EQ(tile->GetBillboardIconCullObjects().size(), jammed);
     tile->SetTileDataState(eTileDataType_Traffic, QzMapTile::eReload);
   };
-  answer(true);
-  EXPECT_THAT(tile->GetTrafficIBOMap(),
-              ElementsAre(testing::Key(testing::Pair("traffic.heavy", "edge.street"))));
-  answer(false);
-  EXPECT_THAT(tile->GetTrafficIBOMap(), IsEmpty());
+  for (const auto nothing : {complete, eQzMapRequestResult_NotFound}) {
+    answer(true);
+    EXPECT_THAT(tile->GetTrafficIBOMap(),
+                ElementsAre(testing::Key(testing::Pair("traffic.heavy", "edge.street"))));
+    answer(false, nothing);
+    EXPECT_THAT(tile->GetTrafficIBOMap(), IsEmpty());
+  }
 }
 
 TEST_F(TileRequests, AnnotationsBecomeIconsOfTheirLayerOnceTheAnswerIsComplete) {
@@ -295,10 +301,20 @@ TEST_F(TileRequests, PicturesAddUpToALayerAndWeighOnce) {
     tile->SetTileDataState(eTileDataType_Aerial, QzMapTile::eReload);
     askAgain(tile, eShow_AerialPhotos);
   }
+}
+
+TEST_F(TileRequests, ALayerOfWhichSeveralPicturesFailIsAskedForAgainAsAfterOneFailure) {
+  const QzMapTilePtr tile = ask(eShow_AerialPhotos);
   const auto request = proxies->pictures->takeOne();
-  announce(*request, "a");
+  for (const char* name : {"a", "b", "c", "d"}) announce(*request, name);
+  QzMapClock::advance(0s);
   send(*request, "a", "no picture");
+  request->SetRequestResult(eQzMapRequestResult_Fail);
+  request->SetRequestResult(eQzMapRequestResult_Fail);
+  request->SetRequestResult(eQzMapRequestResult_NotFound);
   EXPECT_EQ(tile->GetTileDataState(eTileDataType_Aerial), QzMapTile::eFailed);
+  QzMapClock::advance(6s);
+  EXPECT_EQ(tile->GetTileDataState(eTileDataType_Aerial), QzMapTile::eNeedsLoad);
 }
 
 TEST_F(TileRequests, AHeightmapLiftsTheGround) {
