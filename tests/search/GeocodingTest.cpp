@@ -375,6 +375,58 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
   EXPECT_EQ(address.firstLine + '|' + address.secondLine, "MAIN ST|FORT WASHINGTON");
 }
 
+TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
+  const StartedEngine engine(R"(
+      A---B---C---D---E---F---G---H---I---J---K---W
+      |   |   |   |   |   |   |   |   |   |   |   |
+      L   M   N   O   P   Q   R   S   T   U   V   X
+
+      city "München" state="Baden-Württemberg" country=DEU at=A
+      city "ŁÓDŹ" state="ŁÓDZKIE" country=DEU at=K
+      road AL "Feldgasse" left=1-59
+      road BM "BERLINER STRASSE" left=1-59
+      road CN "Žižkova" left=1-59
+      road DO "BROAD STREET" left=1-99
+      road EP "EAST BROAD STREET" left=1501-1599
+      road FQ "NORTHWEST COURT"
+      road GR "COURTSIDE DRIVE"
+      road HS "NORTH PARKWAY"
+      road IT "NORTH WILMOT COURT"
+      road JU "PARK STREET" left=1-59
+      road WX "WEST BROAD STREET" left=1-99
+      road KV "ŁĄKOWA" left=1-59 city="ŁÓDŹ"
+      house L "Feldgasse" number=12 suffix=a)");
+  ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
+  ASSERT_EQ(service.Initialize(), 1);
+  for (const auto& [line, city, wanted] :
+       {std::tuple{"Feldgasse 7", "München", "7 Feldgasse"},
+        {"feldgasse 12a", "münchen, baden-württemberg", "12a Feldgasse"},
+        {"Feldgasse 7/3", "München", "7 Feldgasse"},
+        {"Berliner Str.", "München", "BERLINER STRASSE"},
+        {"Berliner Str. 7", "München", "7 BERLINER STRASSE"},
+        {"7 Berliner Straße", "München", "7 BERLINER STRASSE"},
+        {"Berliner Straße 7", "", "7 BERLINER STRASSE"},
+        {"žižkova 7", "München", "7 Žižkova"},
+        {"łąkowa 7", "łódź, łódzkie", "7 ŁĄKOWA"},
+        {"Łąkowa", "Łódź", "ŁĄKOWA"},
+        {"7 broad st apt 5", "München", "7 BROAD STREET"},
+        {"7 Broad St. #5", "München", "7 BROAD STREET"},
+        {"1501 broad st", "München", "1501 EAST BROAD STREET"},
+        {"1501 broad st", "", "1501 EAST BROAD STREET"},
+        {"1501 w broad st", "München", "WEST BROAD STREET"},  // not the east
+        {"northwest ct", "München", "NORTHWEST COURT"},
+        {"north pkwy", "München", "NORTH PARKWAY"},
+        {"wilmot co", "München", "NORTH WILMOT COURT"},
+        {"n wilmot co", "", "NORTH WILMOT COURT"},
+        {"pa 7", "München", ""}}) {  // a road's number, and not a house of PARK STREET
+    std::vector<FullAddress> candidates;
+    const region::Point at = *engine.map.region().admins[0].centre;
+    service.GetAddressCandidates({line, city, {at.y / 10, at.x / 10}}, candidates);
+    EXPECT_EQ(candidates.empty() ? "" : candidates[0].firstLine, wanted) << line << " / " << city;
+    EXPECT_LE(candidates.size(), 1u) << line << " / " << city;
+  }
+}
+
 TEST(GeocodingNearby, FindsTheNearestOfManyStreets) {
   StartedEngine engine(R"(
       A---B   C---D   E---F   G---H   M---N---P

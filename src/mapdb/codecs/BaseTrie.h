@@ -38,6 +38,13 @@ class BaseTrie {
     return ids.size();
   }
 
+  // Appends the numbers, from 1, of all words that begin with the query when letters have no case.
+  void GetFoldedMatchable(std::string_view query, std::vector<uint32_t>& ids) const {
+    auto at = Self().GetEntry();
+    const std::string folded = FoldCase(std::string(query));
+    if (!folded.empty() && at.GoRight()) MatchFolded(at, folded, 0, Self().GetWordCount(), ids);
+  }
+
  protected:
   PrefixMatch Match(std::string_view prefix) const {
     return MatchPrefix(Self().GetEntry(), Self().GetWordCount(), prefix);

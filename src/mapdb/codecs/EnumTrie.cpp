@@ -155,13 +155,13 @@ template <typename Trie>
 size_t BasicEnumTrieSearcher<Trie>::GetCasePrefixIDs(std::string_view query,
                                                      std::vector<uint32_t>& ids) const {
   ids.clear();
-  const std::string upper = StringToUpper(query);
+  const std::string folded = FoldCase(std::string(query));
   typename Trie::Entry at = Root();
-  if (upper.empty()) {
+  if (folded.empty()) {
     ids.resize(std::min(trie_.GetWordCount(), mostListedWords));
     std::iota(ids.begin(), ids.end(), 1);
   } else if (at.GoRight()) {
-    MatchFolded(at, upper, 0, trie_.GetWordCount(), ids);
+    MatchFolded(at, folded, 0, trie_.GetWordCount(), ids);
   }
   return ids.size();
 }

@@ -175,8 +175,7 @@ class BasicEnumTrieSearcher {
     }
   }
 
-  // Replaces the ids by those of the words that begin with the query when letters have no case; the
-  // trie's own letters only as far as they are ASCII.
+  // Replaces the ids by those of the words that begin with the query when letters have no case.
   size_t GetCasePrefixIDs(std::string_view query, std::vector<uint32_t>& ids) const;
 
  private:

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "mapdb/common/Utf8Case.h"
+
 // The searches that all word tries share. A trie gives them an entry: a small value that stands on
 // one node and offers
 //   bool GoRight()               to the first child, false when there is none
@@ -86,22 +88,41 @@ bool HoldsWords(const Entry& root, uint32_t wordCount, uint32_t positionCount) {
   return wordCount <= positionCount || SpellWord(root, wordCount - 1, last);
 }
 
-// Appends the numbers, from 1, of all words in [first, end) that begin with the query when the
-// trie's letters a to z count as capitals. The entry stands on the first child of a node.
+// Takes a letter from the front of a folded text; false when that begins with another one. A letter
+// of one byte has no first byte.
+inline bool TakeFolded(char firstByte, char lastByte, std::string_view& text) {
+  char letter[] = {firstByte, lastByte};
+  size_t size = 1;
+  if (firstByte) {
+    FoldLetter(letter);
+    size = std::min<size_t>(2, text.size());
+    if (text.substr(0, size) != std::string_view(letter, size)) return false;
+  } else {
+    const bool isSmall = lastByte >= 'a' && lastByte <= 'z';
+    if (text.front() != (isSmall ? lastByte - 'a' + 'A' : lastByte)) return false;
+  }
+  text.remove_prefix(size);
+  return true;
+}
+
+// Appends the numbers, from 1, of all words in [first, end) that begin with the query when case
+// doesn't count; the query is folded. The entry stands on the first child of a node; that node may
+// be the first byte of a letter of two.
 template <typename Entry>
 void MatchFolded(Entry at, std::string_view query, uint32_t first, uint32_t end,
-                 std::vector<uint32_t>& numbers) {
+                 std::vector<uint32_t>& numbers, char firstByte = 0) {
   for (bool isThere = true; isThere && first < end;) {
     const uint32_t next = at.HasDown() ? first + std::min(at.GetDescendantNum(), end - first) : end;
-    const uint8_t symbol = at.GetSymbol();
-    const bool isSmall = symbol >= 'a' && symbol <= 'z';
-    if ((isSmall ? symbol - 'a' + 'A' : symbol) == static_cast<uint8_t>(query.front())) {
+    const char symbol = static_cast<char>(at.GetSymbol());
+    const bool isFirstByte = firstByte == 0 && (symbol & 0xE0) == 0xC0;
+    std::string_view rest = query;
+    if (isFirstByte || TakeFolded(firstByte, symbol, rest)) {
       Entry child = at;
-      if (query.size() == 1)
+      if (rest.empty())
         for (uint32_t word = first; word < next && numbers.size() < mostListedWords; ++word)
           numbers.push_back(word + 1);
       else if (child.GoRight())
-        MatchFolded(child, query.substr(1), first + at.IsEnd(), next, numbers);
+        MatchFolded(child, rest, first + at.IsEnd(), next, numbers, isFirstByte ? symbol : '\0');
     }
     first = next;
     isThere = at.GoDown();

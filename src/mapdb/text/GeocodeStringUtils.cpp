@@ -99,7 +99,8 @@ bool GeocodeStringUtils::GetOrigOfAbbrString(std::string_view word, std::string&
   return AbbreviationList::GetInstance()->GetOrigString(word, head);
 }
 
-bool GeocodeStringUtils::NormalizeStreetName(std::string_view name, std::string& normalised) {
+bool GeocodeStringUtils::NormalizeStreetName(std::string_view name, std::string& normalised,
+                                             bool isUnfinished) {
   const std::string upper = StringToUpper(name);
   const AbbreviationList& abbreviations = *AbbreviationList::GetInstance();
   normalised.clear();
@@ -107,14 +108,21 @@ bool GeocodeStringUtils::NormalizeStreetName(std::string_view name, std::string&
     end = std::min(upper.find(' ', at), upper.size());
     const std::string_view word(upper.data() + at, end - at);
     const bool isOuter = at == 0 || end == upper.size();
-    if (isOuter && GetDirectionString(word)) continue;
+    const bool isBegun = isUnfinished && end == upper.size();
+    if (isOuter && !isBegun && GetDirectionString(word)) continue;
     if (!normalised.empty()) normalised += ' ';
-    const std::string_view head = abbreviations.Find(word);
+    const std::string_view head = isBegun ? std::string_view() : abbreviations.Find(word);
     normalised += head.empty() ? word : head;
   }
   if (!normalised.empty()) return normalised != name;
   normalised = name;
   return false;
+}
+
+std::string_view GeocodeStringUtils::SingularStreetName(std::string_view normalised) {
+  const std::string_view last = normalised.substr(normalised.rfind(' ') + 1);
+  if (last == "COURTS" || last == "PARKWAYS") normalised.remove_suffix(1);
+  return normalised;
 }
 
 }  // namespace Qz::MapDb

@@ -14,6 +14,7 @@ namespace Qz::MapDb {
 // What searches for addresses do with names and with what people type. Any thread.
 namespace GeocodeStringUtils {
 
+using MapDb::FoldCase;
 using MapDb::StringToUpper;
 
 inline bool StartsWith(std::string_view text, std::string_view prefix) {
@@ -51,8 +52,13 @@ bool GetOrigOfAbbrString(std::string_view word, std::string& head);
 
 // The form in which streets are compared: in capitals, without a direction at either end, street
 // types in full: "n main st" gives "MAIN STREET". False when that is the name as it was, also when
-// nothing would be left of it.
-bool NormalizeStreetName(std::string_view name, std::string& normalised);
+// nothing would be left of it. The last word of an unfinished name stands for itself: OAK CO may
+// become OAK COURT.
+bool NormalizeStreetName(std::string_view name, std::string& normalised, bool isUnfinished = false);
+
+// Without the S of COURTS and PARKWAYS, for which CT and PKWY stand in normalised names, though
+// they mostly mean the singular.
+std::string_view SingularStreetName(std::string_view normalised);
 
 }  // namespace GeocodeStringUtils
 }  // namespace Qz::MapDb

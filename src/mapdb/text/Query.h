@@ -44,7 +44,8 @@ struct CityQuery : BaseQuery {
 // name, latitude and longitude of the box's south-west and north-east corner in degrees, admin key,
 // kind of name. Degrees have six digits only.
 struct StreetQuery : BaseQuery {
-  enum NameKind : int32_t { AsWritten = 0, Pinyin = 1 };
+  // The last word of an unfinished name is no abbreviation.
+  enum NameKind : int32_t { AsWritten = 0, Pinyin = 1, Unfinished = 2 };
 
   explicit StreetQuery(QueryType queryType) : BaseQuery(queryType) {}
 

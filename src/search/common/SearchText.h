@@ -3,6 +3,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "mapdb/text/GeocodeStringUtils.h"
@@ -35,10 +36,19 @@ inline std::string cleaned(std::string text, bool keepHyphen = false) {
   return Text::Trim(text);
 }
 
-inline std::string normalisedStreet(std::string_view name) {
+// For comparing, whatever the letters' case.
+inline std::string normalisedStreet(std::string_view name, bool isUnfinished = false) {
   std::string normalised;
-  Text::NormalizeStreetName(name, normalised);
-  return normalised;
+  Text::NormalizeStreetName(name, normalised, isUnfinished);
+  return Text::FoldCase(std::move(normalised));
+}
+
+// These don't regard the letters' case.
+inline bool isSameName(const std::string& a, const std::string& b) {
+  return a == b || Text::FoldCase(a) == Text::FoldCase(b);
+}
+inline bool beginsWith(const std::string& name, const std::string& beginning) {
+  return name.starts_with(beginning) || Text::FoldCase(name).starts_with(Text::FoldCase(beginning));
 }
 
 }  // namespace micro

@@ -48,11 +48,28 @@ struct sSortFullAddress {
   }
 };
 
+bool isFlat(const std::string& word) {
+  constexpr std::string_view words[] = {"APT",  "APARTMENT", "BLDG",  "FL",  "FLAT",
+                                        "ROOM", "STE",       "SUITE", "UNIT"};
+  return std::ranges::find(words, word) != std::end(words);
+}
+
+bool namesDirection(const std::string& street) {
+  const std::string_view name = street;
+  return Text::GetDirectionString(name.substr(0, name.find(' '))) ||
+         Text::GetDirectionString(name.substr(name.rfind(' ') + 1));
+}
+
+auto countWords(const std::string& street) {
+  return std::ranges::count(normalisedStreet(street), ' ');
+}
+
 }  // namespace
 
 struct CandidateSearch::StreetLine {
   StreetLine(const std::string& text, bool keepPunctuation) : isEmpty(text.empty()) {
     ParseStreetText(text, street, crossStreet, houseNumber, keepPunctuation);
+    dropFullStop();
     if (crossStreet.empty() || text.find('@') != text.npos) return;
     wholeName = text.substr(houseNumber.empty() ? 0 : text.find(' '));
     wholeName = keepPunctuation ? Text::Trim(wholeName) : cleaned(wholeName);
@@ -68,6 +85,32 @@ struct CandidateSearch::StreetLine {
     street.erase(0, letter + 2);
     return true;
   }
+  // What stands behind the street: a flat, which no map knows, or the number, as in FELDGASSE 12.
+  bool takeEnd() {
+    std::vector<std::string> words = tokensOf(street);
+    if (!crossStreet.empty() || words.size() < 2) return false;
+    const auto flat = std::find_if(words.begin() + 1, words.end(), isFlat);
+    if (flat != words.end()) {
+      words.erase(flat, words.end());
+    } else {
+      if (!std::isdigit(static_cast<unsigned char>(words.back()[0]))) return false;
+      // Of several numbers the first is the house's.
+      if (houseNumber.empty()) isNumberBehind = true;
+      if (isNumberBehind) houseNumber = words.back();
+      words.pop_back();
+    }
+    street = joined(words);
+    Text::Trim(street);
+    dropFullStop();
+    return true;
+  }
+  bool takeUnfinished() {
+    reading.isUnfinished = true;
+    return normalisedStreet(street, true) != normalisedStreet(street);
+  }
+  void dropFullStop() {
+    if (street.ends_with('.')) street.pop_back();
+  }
   void takeNumberForName() { street = std::exchange(houseNumber, "") + ' ' + street; }
   void takeCrossingForName() {
     street = std::exchange(wholeName, "");
@@ -77,6 +120,8 @@ struct CandidateSearch::StreetLine {
   bool isEmpty;
   std::string street, crossStreet, houseNumber;
   std::string wholeName;  // where two streets may be one, as in SCOTT AND WHITE DRIVE
+  bool isNumberBehind = false;
+  StreetReading reading;
 };
 
 // A street that lacks the house number is offered only as long as none has it.
@@ -90,6 +135,12 @@ class CandidateSearch::Findings {
     candidates.push_back(std::move(candidate));
   }
 
+  // BROAD STREET may lack the number that EAST BROAD STREET has. Who names a direction means it.
+  bool lacksNumberOf(const StreetLine& line) const {
+    return !isFound && !candidates.empty() && !line.houseNumber.empty() &&
+           !namesDirection(line.street);
+  }
+
   Candidates candidates;
   bool isFound = false;
 };
@@ -100,8 +151,14 @@ CandidateSearch::Candidates CandidateSearch::Find(const FullAddress& request) co
   Text::Trim(first);
   const std::string second = cleaned(request.secondLine).empty() ? "" : request.secondLine;
   const auto search = [&](const StreetLine& line) {
-    return second.empty() ? DoNearbySearch(line, request.center).candidates
-                          : FindInAdmins(line, second, request);
+    Candidates found = second.empty() ? DoNearbySearch(line, request.center).candidates
+                                      : FindInAdmins(line, second, request);
+    // ROUTE 12 is no house in ROUTE ROYALE, nor PA 39 one in PARK STREET.
+    if (line.isNumberBehind)
+      std::erase_if(found, [most = countWords(line.street)](const FullAddress& address) {
+        return countWords(address.combined.street) > most;
+      });
+    return found;
   };
   const StreetLine plain(first, false), asTyped(first, true);
   Candidates candidates = search(plain);
@@ -109,6 +166,17 @@ CandidateSearch::Candidates CandidateSearch::Find(const FullAddress& request) co
   if (candidates.empty() && asTyped != plain) candidates = search(asTyped);
   if (StreetLine lettered = plain; candidates.empty() && lettered.takeLetteredNumber())
     candidates = search(lettered);
+  const auto searchUnfinished = [&](StreetLine line) {
+    if (candidates.empty() && line.takeUnfinished()) candidates = search(line);
+  };
+  for (StreetLine line : {plain, asTyped}) {
+    constexpr int mostEnds = 3;
+    searchUnfinished(line);
+    for (int i = 0; i < mostEnds && candidates.empty() && line.takeEnd(); ++i) {
+      candidates = search(line);
+      searchUnfinished(line);
+    }
+  }
   SortSuggestedList(candidates, request.center);
   // Only now the nearest of many crossings are known.
   if (!plain.crossStreet.empty()) cutTo(candidates, MostCandidates());
@@ -142,6 +210,10 @@ CandidateSearch::Candidates CandidateSearch::FindInAdmins(const StreetLine& line
 CandidateSearch::Findings CandidateSearch::SearchInCities(
     StreetLine line, const std::vector<AdminCenter>& admins) const {
   Findings findings = TrySearchInCities(line, admins);
+  if (findings.lacksNumberOf(line)) {
+    line.reading.isWeak = true;
+    if (Findings others = TrySearchInCities(line, admins); others.isFound) return others;
+  }
   if (findings.candidates.empty() && !line.wholeName.empty()) {
     line.takeCrossingForName();
     findings = TrySearchInCities(line, admins);
@@ -160,7 +232,7 @@ CandidateSearch::Findings CandidateSearch::TrySearchInCities(
     std::vector<StreetCandidate> names;
     std::vector<FeatureId> ids;
     int count = 0;
-    map_.GetStreetCandidates(city, line.street, count, names, ids);
+    map_.GetStreetCandidates(city, line.street, count, names, ids, line.reading);
     for (size_t i = 0; i < names.size(); ++i) {
       const Street street{names[i].name, city, ids[i]};
       if (line.crossStreet.empty())
@@ -176,21 +248,27 @@ CandidateSearch::Findings CandidateSearch::TrySearchInCities(
 CandidateSearch::Findings CandidateSearch::DoNearbySearch(StreetLine line,
                                                           const BaseIntLatLon& center) const {
   std::vector<Street> streets;
-  map_.GetStreetCandidatesNearby(line.street, center, streets);
+  map_.GetStreetCandidatesNearby(line.street, center, streets, line.reading);
   Findings findings;
   if (!line.crossStreet.empty()) {
     for (const Street& street : streets) AddCrossings(street, line.crossStreet, findings);
     if (findings.isFound || line.wholeName.empty()) return findings;
     line.takeCrossingForName();
     streets.clear();
-    map_.GetStreetCandidatesNearby(line.street, center, streets);
+    map_.GetStreetCandidatesNearby(line.street, center, streets, line.reading);
   }
   if (streets.empty() && !line.houseNumber.empty()) {
     line.takeNumberForName();
-    map_.GetStreetCandidatesNearby(line.street, center, streets);
+    map_.GetStreetCandidatesNearby(line.street, center, streets, line.reading);
   }
   for (const Street& street : streets) AddHouse(street, line.houseNumber, false, findings);
-  return findings;
+  if (!findings.lacksNumberOf(line)) return findings;
+  Findings others;
+  line.reading.isWeak = true;
+  streets.clear();
+  map_.GetStreetCandidatesNearby(line.street, center, streets, line.reading);
+  for (const Street& street : streets) AddHouse(street, line.houseNumber, false, others);
+  return others.isFound ? others : findings;
 }
 
 void CandidateSearch::AddCrossings(const Street& street, const std::string& crossStreet,

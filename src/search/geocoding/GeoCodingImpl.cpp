@@ -67,7 +67,7 @@ AdminCenter ConvertCityCenter2AdminCenter(const CityCenterAddress& city) {
 
 // A name without blanks and punctuation: DC for D.C.
 std::string lettersOf(const std::string& name) {
-  std::string letters = StringToUpper(name);
+  std::string letters = Text::FoldCase(name);
   Db::CommonStringUtil::EraseDelim(letters);
   return letters;
 }
@@ -122,8 +122,7 @@ std::vector<AdminCenter> CombineZipCityResults(std::vector<AdminCenter> zipCentr
   std::vector<AdminCenter> admins;
   for (const CityCenterAddress& city : cities) {
     const auto centre = std::ranges::find_if(zipCentres, [&](const AdminCenter& zip) {
-      return StringToUpper(zip.city) == StringToUpper(city.city) &&
-             StringToUpper(zip.state) == StringToUpper(city.state);
+      return isSameName(zip.city, city.city) && isSameName(zip.state, city.state);
     });
     if (centre == zipCentres.end()) continue;
     centre->city = city.city;
@@ -194,9 +193,8 @@ int GeoCodingImpl::GetStateCandidates(const std::string& country, const std::str
     return SearchCode::badArgument;
   const std::string letters = lettersOf(text);
   for (const std::string& state : found->second)
-    if (type == QueryType::Exact
-            ? lettersOf(state) == letters
-            : type == QueryType::Prefix && StringToUpper(state).starts_with(text))
+    if (type == QueryType::Exact ? lettersOf(state) == letters
+                                 : type == QueryType::Prefix && beginsWith(state, text))
       states.push_back(state);
   return SearchCode::success;
 }

@@ -73,10 +73,10 @@ class GeoCodingImpl {
 
   // Appends each name once, with the first street that bears it. The count is of all streets.
   int GetStreetCandidates(const Admin& city, const std::string& street, int& count,
-                          std::vector<StreetCandidate>& candidates,
-                          std::vector<FeatureId>& ids) const;
+                          std::vector<StreetCandidate>& candidates, std::vector<FeatureId>& ids,
+                          StreetReading reading = {}) const;
   int GetStreetCandidatesNearby(const std::string& street, const BaseIntLatLon& centre,
-                                std::vector<Street>& streets) const;
+                                std::vector<Street>& streets, StreetReading reading = {}) const;
   // Appends the crossings with a street that lie well apart; without its name, one of each street.
   // With a feature the city is not needed. The count is of all crossings.
   int GetCrossStreetCandidates(const Admin& city, const std::string& street,

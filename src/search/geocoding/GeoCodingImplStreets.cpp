@@ -68,8 +68,9 @@ std::vector<PointAddress> placeByNumber(const RdSearcher& searcher,
 
 int GeoCodingImpl::GetStreetCandidates(const Admin& city, const std::string& street, int& count,
                                        std::vector<StreetCandidate>& candidates,
-                                       std::vector<FeatureId>& ids) const {
+                                       std::vector<FeatureId>& ids, StreetReading reading) const {
   RoadQuery query(QueryType::Prefix, city, street);
+  query.reading = reading;
   query.limit = mostStreets;
   std::vector<Street> streets;
   const int code = withSearcher(isComplete(city, street), [&](const RdSearcher& searcher) {
@@ -90,8 +91,10 @@ int GeoCodingImpl::GetStreetCandidates(const Admin& city, const std::string& str
 }
 
 int GeoCodingImpl::GetStreetCandidatesNearby(const std::string& street, const BaseIntLatLon& centre,
-                                             std::vector<Street>& streets) const {
+                                             std::vector<Street>& streets,
+                                             StreetReading reading) const {
   RoadQuery query(QueryType::Prefix, {}, street);
+  query.reading = reading;
   query.limit = static_cast<uint32_t>(settings_.maxCandidateCount);
   const Db::BinRectangle square = squareAround(centre, settings_.streetSearchRadius);
   return withSearcher(!street.empty(), [&](const RdSearcher& searcher) {
@@ -198,8 +201,7 @@ int GeoCodingImpl::GetDoorNumberCandidates(const Admin& city, const std::string&
     addresses.push_back(toAddress(house, StreetAddress::PointExact));
   if (exact.empty())
     for (const PointAddress& house : placeByNumber(searcher, streets, streetAndNumber, number))
-      if (!house.admin.GetState().empty() &&
-          Text::StringToUpper(house.admin.GetCity()) == city.GetCity())
+      if (!house.admin.GetState().empty() && isSameName(house.admin.GetCity(), city.GetCity()))
         addresses.push_back(toAddress(house, StreetAddress::OnRange));
   for (const PointAddress& house : partial)
     addresses.push_back(toAddress(house, StreetAddress::PointPartial));
@@ -225,7 +227,9 @@ std::vector<StreetAddress> GeoCodingImpl::KnownHouses(const Street& street,
         searcher.SearchPointAddress(found.featureId, number, exact, partial))
       for (const PointAddress& house : exact)
         houses.push_back(toAddress(house, StreetAddress::PointExact));
-  const auto differs = [&](const StreetAddress& house) { return house.houseNumber != number; };
+  const auto differs = [&](const StreetAddress& house) {
+    return !isSameName(house.houseNumber, number);
+  };
   if (!Text::IsStringAllNumber(number) || !std::ranges::all_of(houses, differs))
     std::erase_if(houses, differs);
   return houses;

@@ -29,9 +29,10 @@ AirportSearch::AirportSearch(OrvikReader& reader, const std::atomic<bool>& isAbo
 
 bool AirportSearch::MatchAirportName(std::string name, const std::vector<std::string>& words) {
   Db::qz_EraseDelim(name);  // as from the words, or O'HARE could not be found
-  const std::vector<std::string> own = tokensOf(Text::StringToUpper(name));
-  return std::ranges::all_of(
-      words, [&](const std::string& word) { return std::ranges::count(own, word) > 0; });
+  const std::vector<std::string> own = tokensOf(Text::FoldCase(name));
+  return std::ranges::all_of(words, [&](const std::string& word) {
+    return std::ranges::count(own, Text::FoldCase(word)) > 0;
+  });
 }
 
 // Of those that an index has for the text and that were not taken yet.

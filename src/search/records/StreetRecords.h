@@ -18,6 +18,14 @@ using Qz::MapDb::StreetQuery;
 
 inline constexpr QueryType fuzzyQuery{3};  // no index knows it
 
+// What may be meant by the name of a street where the usual reading finds nothing.
+struct StreetReading {
+  bool operator==(const StreetReading&) const = default;
+
+  bool isUnfinished = false;  // OAK CO may become OAK COURT
+  bool isWeak = false;        // not BROAD STREET, but EAST BROAD STREET
+};
+
 struct RoadQuery : Qz::MapDb::BaseQuery {
   RoadQuery(QueryType queryType, Admin area, std::string street)
       : BaseQuery(queryType), name(std::move(street)), admin(std::move(area)) {}
@@ -28,6 +36,7 @@ struct RoadQuery : Qz::MapDb::BaseQuery {
 
   std::string name;
   Admin admin;
+  StreetReading reading;
 };
 
 struct CrossStreetQuery : RoadQuery {

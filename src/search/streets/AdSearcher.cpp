@@ -13,12 +13,11 @@ namespace {
 
 using Symbol::RECORD_TYPE_AD;
 using Symbol::RECORD_TYPE_CC;
-using Text::StringToUpper;
 
 template <typename Names>
 bool hasStateAndCity(const Names& names, const Admin& wanted) {
-  return (wanted.GetState().empty() || wanted.GetState() == StringToUpper(names.GetState())) &&
-         StringToUpper(names.GetCity()).starts_with(wanted.GetCity());
+  return (wanted.GetState().empty() || isSameName(wanted.GetState(), names.GetState())) &&
+         beginsWith(names.GetCity(), wanted.GetCity());
 }
 
 bool namesACity(const CityQuery& query) {
@@ -185,7 +184,7 @@ bool AdSearcher::SearchState(const CityQuery& query, std::vector<std::string>& s
   states.clear();
   forEachKey(rows, info_, [&](const Db::AttrAdminArea* info) {
     for (const Db::AdminArea& area : preferredAreasOf(info))
-      if (StringToUpper(area.GetState()).starts_with(prefix)) states.push_back(area.GetState());
+      if (beginsWith(area.GetState(), prefix)) states.push_back(area.GetState());
     return states.size() < query.limit;
   });
   std::sort(states.begin(), states.end());

@@ -15,14 +15,18 @@ bool isSingleByte(const std::string& text) {
   return std::ranges::all_of(text, [](char c) { return static_cast<uint8_t>(c) < 0x80; });
 }
 
-NameMatch matchLiterally(const std::string& candidate, const std::string& query) {
-  return candidate == query ? StrongMatch : candidate.starts_with(query) ? WeakMatch : NoMatch;
+// But for letter case.
+NameMatch matchLiterally(const std::string& candidate, const std::string& foldedQuery) {
+  const std::string name = Text::FoldCase(candidate);
+  return name == foldedQuery ? StrongMatch : name.starts_with(foldedQuery) ? WeakMatch : NoMatch;
 }
 
 // Latin letters may spell a name in another script.
-StreetScan scanFor(const Admin& admin, QueryType type, const std::string& name, bool isLatin) {
-  StreetScan scan(admin, type, isLatin ? Text::StringToUpper(name) : name);
-  scan.street.nameKind = isLatin ? StreetQuery::Pinyin : StreetQuery::AsWritten;
+StreetScan scanFor(const RoadQuery& query, QueryType type, const std::string& name, bool isLatin) {
+  StreetScan scan(query.admin, type, isLatin ? Text::StringToUpper(name) : name);
+  scan.street.nameKind = query.reading.isUnfinished ? StreetQuery::Unfinished
+                         : isLatin                  ? StreetQuery::Pinyin
+                                                    : StreetQuery::AsWritten;
   return scan;
 }
 
@@ -52,17 +56,21 @@ size_t sharedLength(const std::string& a, const std::string& b) {
 
 }  // namespace
 
-// Keeps weak matches in a set only until a strong one comes.
+// Keeps weak matches in a set only until a strong one comes, unless they alone are wanted.
 class RdSearcher::BestMatches {
  public:
+  explicit BestMatches(bool wantsWeak = false) : wantsWeak_(wantsWeak) {}
+
   template <typename Set>
   bool admits(NameMatch match, Set& collected) {
+    if (wantsWeak_) return match == WeakMatch;
     if (match == StrongMatch && !std::exchange(hasStrong_, true)) collected.clear();
     return match == StrongMatch || (match == WeakMatch && !hasStrong_);
   }
   bool hasStrong() const { return hasStrong_; }
 
  private:
+  bool wantsWeak_;
   bool hasStrong_ = false;
 };
 
@@ -74,15 +82,18 @@ RdSearcher::RdSearcher(OrvikReader& reader)
 
 bool RdSearcher::SearchStreet(const RoadQuery& query, std::vector<Street>& streets) const {
   const bool isLatin = isSingleByte(query.name);
-  StreetScan scan = scanFor(query.admin, query.type, query.name, isLatin);
-  const std::string &name = scan.street.name, normalised = normalisedStreet(name);
+  StreetScan scan = scanFor(query, query.type, query.name, isLatin);
+  const std::string& name = scan.street.name;
+  const std::string wanted =
+      isLatin ? normalisedStreet(name, query.reading.isUnfinished) : Text::FoldCase(name);
   std::set<Street> collected;
-  BestMatches best;
+  BestMatches best(query.reading.isWeak);
   scan.hasEnough = [&] { return collected.size() >= query.limit; };
   streets.clear();
+  if (query.reading.isWeak && !isLatin) return true;  // a longer name is another street
   const bool hasRun = scan.run(reader_, [&](const Street& street) {
-    const NameMatch match = isLatin ? MatchStreetName(street.name, name, normalised)
-                                    : matchLiterally(street.name, name);
+    const NameMatch match =
+        isLatin ? MatchStreetName(street.name, name, wanted) : matchLiterally(street.name, wanted);
     if (best.admits(match, collected)) collected.insert(street);
     return true;
   });
@@ -97,7 +108,7 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, std::vector<Street>& stree
 bool RdSearcher::SearchStreet(const RoadQuery& query, const Db::BinRectangle& box,
                               std::vector<Street>& streets) const {
   constexpr int32_t leastSide = 40000;  // about four kilometres
-  BestMatches best;
+  BestMatches best(query.reading.isWeak);
   std::vector<Street> nearest;
   bool isFull = true;
   for (Db::BinRectangle inner = box; isFull; inner = innerHalf(inner)) {
@@ -118,11 +129,11 @@ bool RdSearcher::CollectIn(const Db::BinRectangle& box, const RoadQuery& query, 
                            NearbyStreets& collected) const {
   StreetQuery inBox(query.type);
   inBox.name = query.name;
-  inBox.nameKind = StreetQuery::Pinyin;
+  inBox.nameKind = query.reading.isUnfinished ? StreetQuery::Unfinished : StreetQuery::Pinyin;
   inBox.SetBox(box);
   Db::ResultSet rows;
   if (!streets_.exist() || !streets_.query(rows, inBox)) return false;
-  const std::string normalised = normalisedStreet(query.name);
+  const std::string normalised = normalisedStreet(query.name, query.reading.isUnfinished);
   for (KeyGroups groups; rows.Next(false);) {
     if (groups.beginsAt(rows) && collected.size() >= query.limit) break;
     const FeatureId& id = rows.GetFeatureId();
@@ -144,11 +155,11 @@ bool RdSearcher::SearchPrefixStreet(const RoadQuery& query, std::set<FeatureId>&
       isLatin ? streetPartLength(text) : std::min(Text::NextCharSize(text, 0), text.size());
   std::string streetPart = isLatin ? text.substr(0, taken) : text;
   // No name goes on with the blank before the house number.
-  StreetScan scan = scanFor(query.admin, QueryType::Prefix, Text::Trim(streetPart), isLatin);
+  StreetScan scan = scanFor(query, QueryType::Prefix, Text::Trim(streetPart), isLatin);
   const std::string normalised = normalisedStreet(scan.street.name);
   BestMatches best;
   scan.takesStreetsOfOthers = true;
-  scan.beginArea = [&] { best = {}; };
+  scan.beginArea = [&] { best = BestMatches(); };
   const auto sharesTheMost = [&](const std::string& name) {
     const size_t shared = sharedLength(name, text);
     if (shared > taken) ids.clear();
@@ -169,7 +180,7 @@ bool RdSearcher::SearchPrefixStreet(const RoadQuery& query, std::set<FeatureId>&
 
 bool RdSearcher::IsSameRoad(const RoadAddress* address, const std::string& name, bool upperCase) {
   return findStreetName(address, [&](const std::string& own) {
-    return upperCase ? Text::StringToUpper(own) == Text::StringToUpper(name) : own == name;
+    return upperCase ? isSameName(own, name) : own == name;
   });
 }
 

@@ -19,7 +19,8 @@ class RdSearcher {
  public:
   explicit RdSearcher(OrvikReader& reader);
 
-  // --- Streets by name. Weak matches are given only where there is no strong one.
+  // --- Streets by name. Weak matches are given only where there is no strong one, or where the
+  // query wants them alone.
 
   // In the query's admin area; replaces the streets.
   bool SearchStreet(const RoadQuery& query, std::vector<Street>& streets) const;

@@ -16,10 +16,6 @@ using Db::ReadPlombInt;
 using Db::StreetAddressEx;
 using Step = StreetWalk::Step;
 
-bool isSameName(const std::string& a, const std::string& b) {
-  return Text::StringToUpper(a) == Text::StringToUpper(b);
-}
-
 StreetScan scanFor(const StreetAddress& address) {
   return {{address.country, address.state, address.city, address.subCity},
           QueryType::Exact,

@@ -14,13 +14,6 @@ const char* trailingDirection(std::string_view name) {
   return Text::GetDirectionString(name.substr(name.rfind(' ') + 1));
 }
 
-// CT and PKWY are normalised to the plural, as the index has it, but mostly mean the singular.
-std::string_view singular(std::string_view normalised) {
-  if (normalised.ends_with(" COURTS") || normalised.ends_with(" PARKWAYS"))
-    normalised.remove_suffix(1);
-  return normalised;
-}
-
 struct PrefixMatch final : StreetMatch {
   bool Match(const std::string& pattern, const std::string& text) const override {
     return text.starts_with(pattern);
@@ -40,7 +33,8 @@ using FuzzyMatch = ExactMatch;
 NameMatch MatchStreetName(const std::string& candidate, const std::string& query,
                           const std::string& normalizedQuery) {
   if (candidate.starts_with(query)) return StrongMatch;
-  if (!normalisedStreet(candidate).starts_with(singular(normalizedQuery))) return NoMatch;
+  if (!normalisedStreet(candidate).starts_with(Text::SingularStreetName(normalizedQuery)))
+    return NoMatch;
   const char* direction = leadingDirection(query);
   if (!direction) direction = trailingDirection(query);
   return direction && direction == leadingDirection(candidate) ? StrongMatch : WeakMatch;

@@ -11,7 +11,7 @@ using Symbol::RECORD_TYPE_AD;
 
 std::optional<Admin> StreetScan::match(const Db::AttrAdminArea* info) const {
   const auto isSame = [this](const std::string& a, const std::string& b) {
-    return isSpeltAsStored ? a == b : Text::StringToUpper(a) == Text::StringToUpper(b);
+    return isSpeltAsStored ? a == b : isSameName(a, b);
   };
   for (const Db::AdminArea& area : isSpeltAsStored ? preferredAreasOf(info) : areasOf(info))
     if (area.GetCountry() == city.admin.GetCountry() &&

@@ -74,14 +74,22 @@ TEST(EnumTrie, AFirstNodeWithoutASiblingNamesOnePastTheEnd) {
 }
 
 TEST(EnumTrie, FindsBeginningsWithoutRegardToCase) {
-  const std::string stored = write({"ABC", "ABD", "Abe", "Ac", "aBx"});
+  const std::string stored = write({"ABC", "ABD", "Abe", "Ac", "aBx", "große", "görz", "łódź"});
   BinEnumTrie trie;
   ASSERT_TRUE(trie.Init(raw(stored), stored.size()));
   const EnumTrieSearcher searcher(trie);
   std::vector<uint32_t> ids{99};
   EXPECT_EQ(searcher.GetCasePrefixIDs("ab", ids), 4u);
   EXPECT_EQ(ids, (std::vector<uint32_t>{1, 2, 3, 5}));
-  EXPECT_EQ(searcher.GetCasePrefixIDs("", ids), 5u);
+  for (const auto& [text, count] : {std::pair{"", 8u},
+                                    {"grosse", 1u},
+                                    {"GROß", 1u},
+                                    {"gros", 1u},
+                                    {"görz", 1u},
+                                    {"ŁÓDŹ", 1u},
+                                    {"łódź", 1u},
+                                    {"łódź x", 0u}})
+    EXPECT_EQ(searcher.GetCasePrefixIDs(text, ids), count) << text;
   EXPECT_EQ(searcher.GetCasePrefixIDs("abcd", ids), 0u);
 }
 

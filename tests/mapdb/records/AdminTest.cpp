@@ -15,8 +15,12 @@ TEST(Utf8Case, ChangesLettersUpToThoseWithAccents) {
   text = "ÀÉ×ß Z";
   EXPECT_STREQ(ToLowerUTF8(text.data()), "àé×ß z");
   EXPECT_EQ(ToUpperUTF8(nullptr), nullptr);
-  for (const char* cut : {"a\xC3", "a\xE4\xBE", "a\xF0"})
+  EXPECT_EQ(FoldCase("łódź žižkova cœur ß ÿ ș Ωμέγας Ґґ Київ ёж ı× 例a"),
+            "ŁÓDŹ ŽIŽKOVA CŒUR SS Ÿ Ș ΩΜΈΓΑΣ ҐҐ КИЇВ ЁЖ ı× 例A");
+  for (const char* cut : {"a\xC3", "a\xE4\xBE", "a\xF0"}) {
     EXPECT_EQ(StringToUpper(cut), 'A' + std::string(cut + 1));
+    EXPECT_EQ(FoldCase(cut), 'A' + std::string(cut + 1));
+  }
   EXPECT_EQ(StringToUpper("\xC3 a"), "\xC3 A");  // a blank is no letter's second byte
   EXPECT_EQ(StringToUpper(std::string("a\0b", 3)), "A");
 }

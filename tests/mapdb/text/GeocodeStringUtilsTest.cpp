@@ -34,6 +34,12 @@ TEST(GeocodeStringUtils, BringsStreetNamesToOneForm) {
     EXPECT_EQ(GeocodeStringUtils::NormalizeStreetName(c.name, normalised), c.isChanged) << c.name;
     EXPECT_EQ(normalised, c.normalised) << c.name;
   }
+  std::string unfinished;
+  for (const auto& [name, wanted] :
+       {std::pair{"n oak dr co", "OAK DRIVE CO"}, {"oak n", "OAK N"}, {"oak", "OAK"}}) {
+    GeocodeStringUtils::NormalizeStreetName(name, unfinished, true);
+    EXPECT_EQ(unfinished, wanted);
+  }
 }
 
 TEST(GeocodeStringUtils, KnowsStreetTypesInCapitals) {

@@ -29,6 +29,7 @@ class StreetTries {
     Match match;
     bool isOfArea;
     uint32_t firstNumber;  // of the first name in the trie
+    const BinEnumTrie* trie;
   };
 
   bool Load(StreamCursor& in) { return all_.Load(in) && LoadTries(in, ofAreas_); }
@@ -40,8 +41,8 @@ class StreetTries {
     uint32_t first = 1;
     if (before)
       first += own ? before->ofAreas_.GetStringNumByIndex(area) : before->all_.trie.GetWordCount();
-    return {MatchPrefix(BinEnumTrie::Entry(trie), trie.GetWordCount(), text), own != nullptr,
-            first};
+    return {MatchPrefix(BinEnumTrie::Entry(trie), trie.GetWordCount(), text), own != nullptr, first,
+            &trie};
   }
 
  private:
@@ -84,11 +85,30 @@ class StreetNameTables : public ReadOnlyCommonData {
  private:
   static constexpr uint32_t listKey = 0x80000000;
 
-  static std::string Normalise(const std::string& name) {
+  static std::string Normalise(const std::string& name, bool isUnfinished = false) {
     std::string normalised;
     if (!Generation::isNormalised) return name;
-    GeocodeStringUtils::NormalizeStreetName(name, normalised);
+    GeocodeStringUtils::NormalizeStreetName(name, normalised, isUnfinished);
     return normalised;
+  }
+
+  // Calls back with the numbers, from 0, of names beside those that begin with the text, until that
+  // answers false: the singular behind a plural, and where none begins with it those that do so in
+  // other letter case.
+  template <typename Entry, typename Take>
+  static void ForEachVariant(Entry root, uint32_t count, const std::string& text,
+                             const Match& match, Take take) {
+    if (match.count() > 0) {
+      const std::string_view singular = GeocodeStringUtils::SingularStreetName(text);
+      if (singular.size() == text.size()) return;
+      const Match one = MatchPrefix(root, count, singular);
+      if (one.isWord()) take(one.first);
+    } else if (!text.empty() && root.GoRight()) {
+      std::vector<uint32_t> numbers;  // from 1
+      MatchFolded(root, FoldCase(text), 0, count, numbers);
+      for (const uint32_t number : numbers)
+        if (!take(number - 1)) break;
+    }
   }
 
   // The key of a name's number. Names without an admin area's trie share the range of their state.
@@ -132,7 +152,8 @@ bool StreetNameTables<Generation>::KeysForQuery(const char* pattern, AttrKeys& k
   if (!query.ParseQuery(pattern)) return true;
   const bool isPrefix = query.type == QueryType::Prefix;
   if (!isPrefix && query.type != QueryType::Exact) return true;
-  const std::string text = Normalise(StringToUpper(query.name));
+  const bool isUnfinished = query.nameKind == StreetQuery::Unfinished;
+  const std::string text = Normalise(StringToUpper(query.name), isUnfinished);
   const uint32_t area = query.adminId.index;
   const bool hasArea = area != noFeatIndex;
 
@@ -142,6 +163,9 @@ bool StreetNameTables<Generation>::KeysForQuery(const char* pattern, AttrKeys& k
       keys.add((match.longest + 1) | listKey);
     for (uint32_t i = 0; i < (isPrefix ? match.count() : std::min(match.count(), 1u)); ++i)
       if (!keys.add((match.first + i + 1) | listKey)) break;
+    if (isPrefix)
+      ForEachVariant(list_.GetEntry(), list_.GetWordCount(), text, match,
+                     [&](uint32_t name) { return keys.add((name + 1) | listKey); });
     return true;
   }
 
@@ -159,6 +183,9 @@ bool StreetNameTables<Generation>::KeysForQuery(const char* pattern, AttrKeys& k
   } else if (match.longest != Match::noMatch) {
     keys.add(Key(found, match.longest, area, query.adminKey));
   }
+  if (isPrefix && (hasArea || Generation::hasPrefixesWithoutArea))
+    ForEachVariant(BinEnumTrie::Entry(*found.trie), found.trie->GetWordCount(), text, match,
+                   [&](uint32_t name) { return keys.add(Key(found, name, area, query.adminKey)); });
   return true;
 }
 

@@ -96,23 +96,33 @@ class MultiBrandNameStd : public PlainBrandNames<MultiBrandNameStd> {
 // An index of all words.
 class BrandNameWordIndex : public WordIndex {
  public:
+  // What begins with a word in other letter case will do too.
   bool KeysForQuery(const char* query, AttrKeys& keys) const {
-    return AddWords(query ? query : "", keys, SIZE_MAX);
+    return AddWords(query ? query : "", keys, SIZE_MAX,
+                    [this](const std::string& word, auto& found) {
+                      found.clear();
+                      words_.GetFoldedMatchable(word, found);
+                      if (found.empty()) words_.GetMatchableEx(word, found);
+                    });
   }
   bool KeysForAttribute(OrvikReader* reader, const FeatureId& id, AttrKeys& keys) const {
+    const auto find = [this](const std::string& word, auto& found) {
+      words_.GetMatchableEx(word, found);
+    };
     for (const std::string& name : allNames(reader, id))
-      if (!AddWords(name, keys, 1)) return false;
+      if (!AddWords(name, keys, 1, find)) return false;
     return true;
   }
 
  private:
-  // The first keys that the trie has for each word. False when there are too many.
-  bool AddWords(std::string_view text, AttrKeys& keys, size_t most) const {
+  // The first keys that are found for each word. False when there are too many.
+  template <typename Find>
+  static bool AddWords(std::string_view text, AttrKeys& keys, size_t most, Find find) {
     std::vector<std::string> words;
     CommonStringUtil::SplitBySpace(NormaliseBrandName(text, true), words);
     std::vector<uint32_t> found;
     for (const std::string& word : words) {
-      words_.GetMatchableEx(word, found);
+      find(word, found);
       for (size_t i = 0; i < std::min(found.size(), most); ++i)
         if (!keys.add(found[i])) return false;
     }

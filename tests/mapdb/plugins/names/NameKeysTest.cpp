@@ -65,6 +65,28 @@ TEST_F(NameKeys, FindStreetsOfAnArea) {
   EXPECT_THAT(findStreet(static_cast<QueryType>(3), "OAK", 3), ElementsAre());
 }
 
+TEST_F(NameKeys, FindStreetsAsTheyMayBeMeant) {
+  const Words names = {"COURT", "COURTSIDE DRIVE", "OAK COURT", "ŁąKOWA"};
+  open("SingleName", 0x3080000,
+       noDictionary + sized(enumTrie(names)) + sized(multiTrie({{3, names}})) +
+           sized(region::listTrie(names)));
+  const struct {
+    const char* name;
+    int32_t kind;
+    std::vector<uint32_t> found;
+  } cases[] = {{"oak co", StreetQuery::AsWritten, {}},
+               {"oak co", StreetQuery::Unfinished, {3}},
+               {"nw ct", StreetQuery::AsWritten, {2, 1}},
+               {"łąkowa", StreetQuery::AsWritten, {4}},
+               {"Łąkowa", StreetQuery::AsWritten, {4}}};
+  for (const auto& [name, kind, found] : cases)
+    for (const auto& [area, mark] : {std::pair{3u, 0x3000u}, {anyArea, 0x80000000}}) {
+      std::vector<uint32_t> keys;
+      for (const uint32_t number : found) keys.push_back(number | mark);
+      EXPECT_EQ(findStreet(prefix, name, area, 18, kind), keys) << name;
+    }
+}
+
 TEST_F(NameKeys, FindStreetsAnywhere) {
   open("SingleName", 0x3080000, tries + sized(region::listTrie(all)));
   EXPECT_THAT(findStreet(prefix, "Oak", anyArea), ElementsAre(0x80000002, 0x80000003));

@@ -91,7 +91,7 @@ TEST(PlaceKeys, FindNamesByTheBeginningsOfWords) {
 TEST(PlaceKeys, FindPlacesByWordsAndNumbers) {
   std::set<std::string> many;
   for (int i = 1000; i < 2100; ++i) many.insert("A" + std::to_string(i));
-  many.insert({"BAR", "BARN"});
+  many.insert({"BAR", "BARN", "CŒUR"});
   std::string numbers;
   std::vector<uint32_t> thousand;
   for (uint32_t i = 0; i < 1200; ++i) {
@@ -111,6 +111,7 @@ TEST(PlaceKeys, FindPlacesByWordsAndNumbers) {
     std::vector<uint32_t> keys;
   } cases[] = {
       {"MultiBrandName", 0x3030000, words, "bar, Barns", {1101, 1102, 1102}},
+      {"MultiBrandName", 0x3030000, words, "cœur", {1103}},
       {"MultiBrandName", 0x3030000, words, "A", {tooMany}},
       {"MultiBrandName", 0x3030000, words, "", {}},
       {"ZipCode", 0x3010000, words, "BAR", {1101, 1102}},
