@@ -117,6 +117,10 @@ TEST(Builder, EmptyEndsJoinTheirNeighbours) {
   const Segment& last = route.segments.back();
   EXPECT_EQ(textsOf(last.names), "ELM");  // at the corner, but not round it
   EXPECT_FALSE(last.segmentFlags.tightTurn);
+
+  NavRoute back = routeOf("0 0m / 180", {TURN_U_TURN, TURN_DESTINATION});
+  MergeExtraSegment(back);
+  EXPECT_EQ(turnsOf(back.segments), "1:4 1:19");  // a driver must hear of it
 }
 
 TEST(Builder, SummaryNamesTheThreeLongestRoads) {

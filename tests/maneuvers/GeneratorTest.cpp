@@ -35,6 +35,7 @@ TEST(Generator, TurnsInEachMarket) {
     {"0 | 0 (90) (270) | 90 =ELM (180) (270) | 0 =OAK (90)", "2:2 1:6 1:19"},
     {"0 | 0 =ELM", "1:0 1:19"},
     {"0 | 120 =ELM (90 x)", "1:3 1:19"},
+    {"0 | 150 (179 before)", "1:3 1:19"},  // a hairpin
     {"0 | 10 =ELM (340 before)", "1:27 1:19"},
     {"0 | 20 =ELM (340 before)", "1:1 1:19"},
     {"0 | 125 =ELM (70) (160) (235)", "1:3 1:19"},
@@ -65,6 +66,9 @@ TEST(Generator, TurnsInEachMarket) {
     {"0 | 42 (270) (90 x)", "2:19"},
     {"0 @eu | 0~20 ramp = (90) | 20 hwy =I-5", "1:0 2:19"},
     {"0 | 0 hwy (90)", "2:19"},
+    {"0 hwy =ELM =MAIN | 0 (90)", "2:19"},  // he knows that it is MAIN
+    {"0 =ELM =MAIN | 0 hwy (90)", "1:0 1:19"},
+    {"0 hwy sign:ELM | 20 ramp = (340 hwy) | 20 20m =ELM (170) | 20 =OAK", "1:13 2:0 1:19"},
     {"0 hwy | 20 ramp = (340 hwy) | 20 =ELM", "1:13 2:19"},
     {"0 =ELM | 90 | 90 (90)", "3:19"},
     // U-turns
@@ -72,8 +76,8 @@ TEST(Generator, TurnsInEachMarket) {
     {"0 @cn | 170 (90)", "1:3 1:19"},
     {"0 ow | 270 20m ow = (90) | 180 ow (90 x) | 180 ow", "1:4 1:0 2:19"},
     {"0 ow @alt | 270 20m ow = (90) | 180 ow (90 x) | 180 ow", "1:4 3:19"},
-    {"0 | 270 15m inner (90) | 180 (90) | 180", "1:4 1:0 2:19"},
-    {"0 | 270 15m inner (90) | 180 (90)", "1:4 1:0 1:19"},
+    {"0 | 270 15m inner (90) | 180 (90) | 180", "1:4 3:19"},
+    {"0 | 270 15m inner (90) | 180 (90)", "1:4 2:19"},
     {"0 @cn | 90 15m inner (270) | 180 (270)", "1:121 2:19"},
     // Highways
     {"0 | 20 ramp (340) | 10 ramp | 0 hwy =I-5 (170 x) | 0 hwy =I-5 (20 ramp) | 20 ramp (340 hwy) | 110 (180)", "1:1 4:13 1:2 1:19"},
@@ -165,11 +169,14 @@ TEST(Generator, SideOfTheDestination) {
     {"0 @cn", {90, 10}, TURN_DESTINATION_RIGHT},
   };
   for (const auto& [text, address, type] : cases) {
-    Scene scene(text);
-    scene.edges[0].leftAddressParity = Edge::Even;
-    scene.edges[0].rightAddressParity = Edge::Odd;
-    scene.guide(&address);
-    EXPECT_EQ(scene.segments.back().turnType, type) << text << " " << address.longitude;
+    for (const bool atBend : {false, true}) {  // there the way's last piece is cut to nothing
+      Scene scene(text);
+      scene.edges[0].leftAddressParity = Edge::Even;
+      scene.edges[0].rightAddressParity = Edge::Odd;
+      if (atBend) scene.edges[0].points.push_back(RUVADAV_POINT(scene.edges[0].points.back()));
+      scene.guide(&address);
+      EXPECT_EQ(scene.segments.back().turnType, type) << text << " " << address.longitude;
+    }
   }
 }
 // clang-format on

@@ -242,6 +242,23 @@ TEST(Guidance, PiecesEndWithWholeManeuvers) {
   EXPECT_EQ(trip.guide(470).at(0)->GetEdgeCount(), 4);
 }
 
+TEST(Guidance, ARampAtACutKeepsItsStreetsName) {
+  const Guided engine(R"(
+    A-----M-----N-----B---C
+                       \
+                        +---E---F-G-H-I
+                           /    | | |
+                          Z     P Q R
+    road AMNBC "LAKE FREEWAY" motorway oneway
+    road BE ramp oneway
+    road ZE "MILL ROAD" oneway
+    road EFGHI "MILL ROAD"
+    sign NBE "" exit="12"
+  )");
+  // The cut falls at F.
+  EXPECT_EQ(wordsOf(engine.trip("AM", "HI").guide(1200)), "13 LAKE FREEWAY,12 | 19 MILL ROAD");
+}
+
 TEST(Guidance, ACutBehindATurnDoesNotMakeItTight) {
   const Guided engine(staircase + std::string("road EFG limit=36"));
   // The cut falls at F, 10 seconds behind the turn; the next one comes after 20.
@@ -299,6 +316,30 @@ TEST(Guidance, LegsEndAtWaypointsAndHaveTheirShortcutsExpanded) {
   }
   EXPECT_GT(pieces[0]->GetEdgeCount() + pieces[1]->GetEdgeCount(),
             std::ssize(trip.info.legs[0].edges) + std::ssize(trip.info.legs[1].edges));
+}
+
+TEST(Guidance, ATurnAtAWaypointIsTold) {
+  const Guided engine(R"(
+    A---B---C
+        |
+        |
+        |
+        D
+    road ABC "MAIN STREET"
+    road BD "OAK STREET"
+  )");
+  const region::Region& map = engine.map.region();
+  const region::Point corner = map.nodes[map.letters.at('B')];
+  const std::pair<int, const char*> cases[] = {
+      {0, "99 MAIN STREET | 2 MAIN STREET | 19 OAK STREET"},
+      {10, "2 MAIN STREET | 99 OAK STREET | 19 OAK STREET"}};
+  for (const auto& [south, words] : cases) {
+    const Location stop = Trip::at({corner.x, corner.y - south});
+    const auto pieces = Trip({engine.on("AB"), stop, engine.on("BD")}).guide();
+    EXPECT_EQ(wordsOf(pieces), words);
+    const Segment& arrival = *pieces.at(0)->GetSegmentAt(pieces[0]->GetSegmentCount() - 1);
+    EXPECT_EQ(arrival.segmentFlags.tightTurn, south == 0);  // "... and then turn right"
+  }
 }
 
 TEST(Guidance, TheDeviceTakesOverWhatLiesInItsMap) {

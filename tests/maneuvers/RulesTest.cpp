@@ -83,6 +83,15 @@ TEST(Rules, Continue) {
   });
 }
 
+TEST(Rules, ATurnThatStartsStraightIsATurn) {
+  for (const int heading : {60, 61}) {
+    Scene scene("0 > " + std::to_string(heading) + " (60) (270) (180)");
+    scene.edges[1].points[1] = {200, 0};  // its first metres lead on
+    LocalDataLogic logic = scene.start();
+    EXPECT_EQ(TEMPLATE_CONTINUE_9(Junction(logic)), heading == 60 ? goesOn : 0);
+  }
+}
+
 TEST(Rules, Complex) {
   check({
     {TEMPLATE_TURN_COMPLEX_0, "0 | 0 | {20/88}~90 inner > 90 (90) (180) (270)", breaks, TURN_RIGHT},

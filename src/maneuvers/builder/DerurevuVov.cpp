@@ -46,15 +46,21 @@ void restore(Edge& edge, const Edge& heldOver) {
   edge.names = heldOver.names;
 }
 
+// Whether the trip drives on along the road at the waypoint behind this leg.
+bool passesWaypoint(const BaseRouteInfo& info, std::size_t leg) {
+  return leg + 1 < info.legs.size() &&
+         info.legs[leg].edges.back() == info.legs[leg + 1].edges.front();
+}
+
 bool GenerateGuidance(std::span<const Relations> relations, const RUVADAV_ADDRESS* destination,
-                      std::atomic<bool>& abortFlag, NavRoute& piece) {
+                      Passing waypoints, std::atomic<bool>& abortFlag, NavRoute& piece) {
   const auto& map = ServiceManager::GetInstance()->GetProxy()->GetMapDataInfo();
   piece.context = contextOf(map.countryValue);
   if (RuvadavProxy(abortFlag).GenerateGuidance(piece.edges, piece.segments, destination,
                                                &piece.context, 0) != RuvadavProxy::Done) {
     return false;
   }
-  MergeExtraSegment(piece);
+  MergeExtraSegment(piece, waypoints);
   AddNavInfo(relations, piece);
   AddExtraTurnType(piece);
   HandleLaneInfo(relations, piece);
@@ -80,27 +86,29 @@ int DerurevuVov::GeneratePartialGuidance(OrvikReader& reader, const BaseRouteInf
   more = false;
   if (legIndex_ >= info.legs.size()) return GuidanceResult::noGuidance;
   EdgeBuilder map(reader);
-  const PartialRoute& leg = info.legs[legIndex_];
-  const auto ends = legIndex_ < odPoints.size() ? odPoints[legIndex_] : PartialOrigDestPoints();
   do {
     piece = std::make_unique<NavRoute>();
-    if (!GeneratePiece(map, leg, ends, budget < 0 ? INT_MAX : budget, *piece)) {
+    if (!GeneratePiece(map, info, odPoints, budget < 0 ? INT_MAX : budget, *piece)) {
       return GuidanceResult::noGuidance;
     }
   } while (piece->segments.empty());
 
   if (leg_.told == leg_.cut) {
     if (legIndex_ + 1 < info.legs.size()) piece->ChangeToWaypoint(static_cast<int>(legIndex_));
+    const bool drivesOn = passesWaypoint(info, legIndex_);
     ++legIndex_;
     leg_ = {};
+    piece->segments.back().segmentFlags.tightTurn = drivesOn && TurnsAtOnce(map, info, odPoints);
   }
   AddSummary(*piece);
   more = legIndex_ < info.legs.size();
   return GuidanceResult::success;
 }
 
-bool DerurevuVov::GeneratePiece(EdgeBuilder& map, const PartialRoute& leg,
-                                const PartialOrigDestPoints& ends, int budget, NavRoute& piece) {
+bool DerurevuVov::GeneratePiece(EdgeBuilder& map, const BaseRouteInfo& info,
+                                const RouteOrigDestPoints& odPoints, int budget, NavRoute& piece) {
+  const PartialRoute& leg = info.legs[legIndex_];
+  const auto ends = legIndex_ < odPoints.size() ? odPoints[legIndex_] : PartialOrigDestPoints();
   const bool isOneRoad = !Reach(map, leg.edges, 1);
   const Shape origin =
       leg_.told == 0 ? toShape(isOneRoad ? ends.sameEdgePoints : ends.origPoints) : Shape();
@@ -118,8 +126,13 @@ bool DerurevuVov::GeneratePiece(EdgeBuilder& map, const PartialRoute& leg,
   // A leg on one road does not know where its destination is.
   const bool hasPlace =
       endsLeg && BaseIntLatLon{leg.destination.latitude, leg.destination.longitude}.IsValid();
-  if (!GenerateGuidance(relations, hasPlace ? &piece.destination : nullptr, abortFlag_, piece))
+  const Passing waypoints = {
+      .atStart = leg_.told == 0 && legIndex_ > 0 && passesWaypoint(info, legIndex_ - 1),
+      .atEnd = endsLeg && passesWaypoint(info, legIndex_)};
+  if (!GenerateGuidance(relations, hasPlace ? &piece.destination : nullptr, waypoints, abortFlag_,
+                        piece)) {
     return false;
+  }
 
   leg_.cut = cut;
   if (endsLeg) {
@@ -128,6 +141,18 @@ bool DerurevuVov::GeneratePiece(EdgeBuilder& map, const PartialRoute& leg,
     HandOn(piece, budget);
   }
   return true;
+}
+
+// Whether the leg begins with a maneuver that can only be told together with the waypoint before.
+bool DerurevuVov::TurnsAtOnce(EdgeBuilder& map, const BaseRouteInfo& info,
+                              const RouteOrigDestPoints& odPoints) const {
+  constexpr int metresRead = 1000;
+  constexpr std::uint32_t mostMetres = 50;
+  DerurevuVov ahead(*this);
+  ahead.isFirstPiece_ = false;
+  NavRoute start;
+  return ahead.GeneratePiece(map, info, odPoints, metresRead, start) && !start.segments.empty() &&
+         start.segments.front().length <= mostMetres;
 }
 
 // Whether the leg has a road of this index; shortcuts are expanded as far as needed.
@@ -174,6 +199,8 @@ void DerurevuVov::HandOn(NavRoute& piece, int budget) {
   int first = all ? 0 : piece.GetSegmentCount() - 1;
   // Whether the turn into it is tight depends on its whole length, which the next piece knows.
   if (first > 0 && piece.segments[first - 1].segmentFlags.tightTurn) --first;
+  // A ramp gets its name, and may join what follows, only behind the maneuver that leads to it.
+  while (first > 0 && piece.GetFirstEdge(piece.segments[first]).isRamp()) --first;
   leg_.told += piece.segments[first].firstEdge;
   if (first > 0) leg_.heldOver = std::move(piece.GetFirstEdge(piece.segments[first]));
   piece.Truncate(first);

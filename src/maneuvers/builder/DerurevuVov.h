@@ -45,8 +45,10 @@ class DerurevuVov {
     bool isBroken = false;                  // a road cannot be read
   };
 
-  bool GeneratePiece(EdgeBuilder& map, const PartialRoute& leg, const PartialOrigDestPoints& ends,
-                     int budget, NavRoute& piece);
+  bool GeneratePiece(EdgeBuilder& map, const BaseRouteInfo& info,
+                     const RouteOrigDestPoints& odPoints, int budget, NavRoute& piece);
+  bool TurnsAtOnce(EdgeBuilder& map, const BaseRouteInfo& info,
+                   const RouteOrigDestPoints& odPoints) const;
   bool Reach(EdgeBuilder& map, const DirectedEdges& edges, std::size_t road);
   std::size_t FindCut(EdgeBuilder& map, const DirectedEdges& edges, int firstLength, int budget);
   void HandOn(NavRoute& piece, int budget);

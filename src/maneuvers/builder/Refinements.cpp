@@ -157,12 +157,15 @@ class Ranking {
 
 }  // namespace
 
-void MergeExtraSegment(NavRoute& route) {
+void MergeExtraSegment(NavRoute& route, Passing waypoints) {
   Segments& segments = route.segments;
-  if (segments.size() >= 2 && segments.front().length == 0) absorbIntoNext(segments, 0);
+  if (segments.size() >= 2 && segments.front().length == 0 && !waypoints.atStart &&
+      !isOneOf(segments.front().turnType, {TURN_U_TURN, TURN_U_TURN_OTHER_SIDE})) {
+    absorbIntoNext(segments, 0);
+  }
   // A destination at a corner, or as near to it as a place is rounded, lies on the road that leads
   // there, not on the one behind it.
-  if (segments.size() >= 2 && segments.back().length <= 1) {
+  if (segments.size() >= 2 && segments.back().length <= 1 && !waypoints.atEnd) {
     absorbIntoNext(segments, segments.size() - 2, true);
     segments.back().segmentFlags.tightTurn = false;
   }

@@ -8,8 +8,14 @@
 // What is done to the maneuvers of a piece after the generator has made them, in this order.
 namespace micro {
 
-// A first or last maneuver of no length joins its neighbour.
-void MergeExtraSegment(NavRoute& route);
+// Whether a piece begins or ends at a waypoint that the trip passes on its way along a road.
+struct Passing {
+  bool atStart = false, atEnd = false;
+};
+
+// A first or last maneuver of no length joins its neighbour, unless it is a turn that somebody who
+// drives on must make: at a waypoint, or back along the road.
+void MergeExtraSegment(NavRoute& route, Passing waypoints = {});
 
 // Folds a fork that follows a turn at once into it, and marks twin turns, bridges, tunnels, strong
 // names, toll booths and the kinds of exits.

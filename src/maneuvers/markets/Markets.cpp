@@ -21,8 +21,8 @@ Generator western(const LocalDataLogic& logic, std::vector<Template*> templates,
   return {{NameCleanupProcessor, when(!plain, NameAssignProcessor)},
           std::move(templates),
           {ExitNumberProcessor, RotaryExitProcessor, UnNamedRampProcessor, NameSequenceProcessor,
-           when(logic.context.dataVariant == 0, TADataPostProcessor), TightTurnProcessor,
-           when(plain, UnUsedSegmentProcessor)},
+           SameRoadProcessor, when(logic.context.dataVariant == 0, TADataPostProcessor),
+           TightTurnProcessor, when(plain, UnUsedSegmentProcessor)},
           {BasicDestProcessor}};
 }
 

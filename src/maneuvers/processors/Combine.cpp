@@ -43,6 +43,33 @@ void takeStraightLinks(LocalDataLogic& logic, Segment& segment, Segment& next) {
   }
 }
 
+// Whether a driver who is told to continue there does so anyway: he already drives that road, and
+// no other lies ahead. Where a highway begins, he is told.
+bool staysOnRoad(const LocalDataLogic& logic, const Segment& segment, const Segment& next) {
+  const auto isNext = [&](const RUVADAV_NAME& name) {
+    return name.text == next.names.front().text;
+  };
+  return segment.turnType == TURN_CONTINUE && !logic.IsPoor(next.names) &&
+         !segment.isRoundaboutOrFerry() && !next.isRoundaboutOrFerry() &&
+         (segment.isHighwayOrRamp() || !next.isHighwayOrRamp()) &&
+         (std::ranges::any_of(segment.names, isNext) ||
+          std::ranges::any_of(logic.LastEdgeOf(segment).names, isNext)) &&
+         std::ranges::none_of(logic.FirstEdgeOf(next).fans,
+                              [](const Fan& fan) { return fan.isAllowed() && spread(fan) <= 44; });
+}
+
+// The road is called as where it was entered; the exit's number is that of its new end.
+void joinRoad(const LocalDataLogic& logic, Segment& segment, Segment& next) {
+  if (!logic.IsPoor(segment.names)) {
+    const Names ending = std::exchange(next.names, std::move(segment.names));
+    if (segment.segmentFlags.hasExitNumber || next.segmentFlags.hasExitNumber) {
+      std::erase_if(next.names, INameLogic::IsExitName);
+      appendExitNames(next.names, ending);
+    }
+  }
+  MergeTwoSegments(segment, next);
+}
+
 }  // namespace
 
 void MergeTwoSegments(const Segment& from, Segment& into, bool copyAttributes) {
@@ -66,6 +93,18 @@ void BasicCombineProcessor(LocalDataLogic& logic, std::span<Template* const> tem
       return logic.NextEdge() != j.n;
     });
     if (!claimed) start(j, j.say(turnByFans(j.E, j.N)));
+  }
+}
+
+void SameRoadProcessor(LocalDataLogic& logic) {
+  Segments& segments = logic.segments;
+  for (std::size_t i = 0; i + 1 < segments.size();) {
+    if (staysOnRoad(logic, segments[i], segments[i + 1])) {
+      joinRoad(logic, segments[i], segments[i + 1]);
+      segments.erase(segments.begin() + static_cast<std::ptrdiff_t>(i));
+    } else {
+      ++i;
+    }
   }
 }
 

@@ -10,11 +10,20 @@ Edge::Parity parityOf(const std::string& houseNumber) {
   return (houseNumber[digit] - '0') % 2 ? Edge::Odd : Edge::Even;
 }
 
+// From where the way's last direction is taken. Cut off at a bend, it ends in pieces that are too
+// short to have one.
+const RUVADAV_POINT& lastDirectionFrom(const std::vector<RUVADAV_POINT>& points) {
+  auto from = points.end() - 2;
+  while (from != points.begin() && distance(*from, points.back()) <= 2) --from;
+  return *from;
+}
+
 TurnType sideByPosition(const Edge& edge, const RUVADAV_ADDRESS& address) {
   const RUVADAV_POINT place{address.latitude, address.longitude};
   if (edge.points.size() < 2 || distance(edge.points.back(), place) < 5) return TURN_DESTINATION;
-  return leftness(edge.points.end()[-2], edge.points.back(), place) > 0 ? TURN_DESTINATION_LEFT
-                                                                        : TURN_DESTINATION_RIGHT;
+  return leftness(lastDirectionFrom(edge.points), edge.points.back(), place) > 0
+             ? TURN_DESTINATION_LEFT
+             : TURN_DESTINATION_RIGHT;
 }
 
 TurnType arrival(const LocalDataLogic& logic) {
@@ -46,11 +55,10 @@ void CHNDestProcessor(LocalDataLogic& logic) {
       isOneOf(type, {TURN_DESTINATION_LEFT, TURN_DESTINATION_RIGHT})) {
     return;
   }
-  auto from = points.end() - 2;
-  if (points.size() > 2 && distance(from[0], from[1]) <= 2) --from;  // too short for a heading
+  const RUVADAV_POINT &from = lastDirectionFrom(points), &end = points.back();
   const RUVADAV_POINT place{logic.address->latitude, logic.address->longitude};
-  if (distance(from[1], place) <= 10) return;
-  const int rel = norm(bearing(from[0], place) - bearing(from[0], from[1]));
+  if (distance(end, place) <= 10) return;
+  const int rel = norm(bearing(from, place) - bearing(from, end));
   if (within(rel, 1, 89)) type = TURN_DESTINATION_RIGHT;
   if (rel > 270) type = TURN_DESTINATION_LEFT;
 }

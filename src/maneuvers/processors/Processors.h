@@ -25,6 +25,7 @@ Processor RotaryExitProcessor;     // counts the exits of roundabouts
 Processor CHNRotaryExitProcessor;  // the same, and chooses an icon
 Processor UnNamedRampProcessor;    // a ramp without a name takes that of where it leads
 Processor NameSequenceProcessor;   // a road keeps its name in front where it has a second
+Processor SameRoadProcessor;       // staying on a road is no maneuver
 Processor TADataPostProcessor;     // straight junction links belong before the turn
 Processor TightTurnProcessor;      // marks maneuvers that the next one follows closely
 Processor UnUsedSegmentProcessor;  // the way straight into a ramp is no maneuver

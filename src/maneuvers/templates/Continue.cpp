@@ -186,6 +186,7 @@ int TEMPLATE_CONTINUE_9(const Junction& j) {
     return 0;
   }
   const int turn = turnOf(j.G, j.N);
+  if (turn > 60) return 0;
   const int lead = fold(relTurn(j.G, j.N, *j.A2)) - turn;
   return std::abs(turn - fold(relTurn(j.G, j.N, *j.A1))) > 12 &&
          (lead <= 0 || lead >= (j.logic.SimilarFirstSix(j.E.names, j.N.names) ? 15 : 25));

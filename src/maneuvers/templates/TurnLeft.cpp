@@ -4,8 +4,11 @@ namespace ruvadav {
 namespace {
 
 void AssignLeftTurn(const Junction& j, int count) {
-  const int rel = relOf(j.E, j.logic.edges[j.n + count - 1]);
-  startTurn(j, count, rel < 90 ? defaultTurn(rel) : leftTurn(rel, 233, 299));
+  const Edge& target = j.logic.edges[j.n + count - 1];
+  const int rel = relOf(j.E, target);
+  // In a hairpin, the first metres tell to which side it goes.
+  const bool isRight = rel < 90 || (rel < 180 && shapeRel(j.E, target) < 180);
+  startTurn(j, count, isRight ? defaultTurn(rel) : leftTurn(rel, 233, 299));
 }
 
 }  // namespace

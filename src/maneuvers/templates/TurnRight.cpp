@@ -3,9 +3,11 @@
 namespace ruvadav {
 
 void AssignRightTurn(const Junction& j, int count) {
+  const Edge& target = j.logic.edges[j.n + count - 1];
   const int heading = j.E.length <= 49 && bend(j.E) <= 44 ? j.E.startHeading : j.E.endHeading;
-  const int rel = norm(j.logic.edges[j.n + count - 1].startHeading - heading);
-  startTurn(j, count, rel > 270 ? defaultTurn(rel) : rightTurn(rel, 60, 118));
+  const int rel = norm(target.startHeading - heading);
+  const bool isLeft = rel > 270 || (rel > 180 && shapeRel(j.E, target) > 180);
+  startTurn(j, count, isLeft ? defaultTurn(rel) : rightTurn(rel, 60, 118));
 }
 
 // At a crossing.
