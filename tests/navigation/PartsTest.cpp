@@ -83,6 +83,10 @@ TEST(NavLocationProvider, KeepsHandsOnAndPublishesFixes) {
 
   clock.pass(3'599'000);
   EXPECT_EQ(provider.GetLastKnownHeading(), 90);
+  send(3, 0, ProviderType_7);  // half a kilometre on
+  EXPECT_EQ(provider.GetLastKnownHeading(), -1);
+  send(3, 0, ProviderType_1);
+  EXPECT_EQ(provider.GetLastKnownHeading(), 90);
   clock.pass(1000);
   EXPECT_EQ(provider.GetLastKnownHeading(), -1);
 }

@@ -113,6 +113,8 @@ const Case drawnCases[] = {
      [](RoutedRegion& map, Location& from, Location&) { from = map.at("AB", 0.8); }},
     {"DestinationBehindOnOneWay", bypass + "road ABCFEDA oneway", "AB", "AB", "ABCFEDAB",
      [](RoutedRegion& map, Location& from, Location&) { from = map.at("AB", 0.8); }},
+    {"JustOppositeOnOneWay", bypass + "road ABCFEDA oneway", "AB", "AB", "AB",
+     [](RoutedRegion&, Location&, Location& to) { to.latitude += 10; }},
     {"HeadingAway", bypass, "AB", "BC", "BABC",
      [](RoutedRegion&, Location& from, Location&) { from.heading = 270; }},
     {"HeadingIntoALongDeadEnd", "A---------------B---------C---D", "AB", "CD", "BABCD",
@@ -162,6 +164,9 @@ const Case drawnCases[] = {
     {"ViaPointsInTheirOrder", bypass, "SA", "CT", "SABC,CBA,ABCT", via({"BC", "AB"}, true)},
     {"ViaPointsReordered", bypass, "SA", "CT", "SAB,ABC,BCT", via({"BC", "AB"}, false)},
     {"ViaPointsTooClose", bypass, "SA", "CT", "-12", via({"AB", "AB"}, true)},
+    {"ViaPointsAtBothEnds", bypass, "AB", "CT", "AB,ABCT,CT", via({"AB", "CT"}, true)},
+    {"ViaPointOnARoadThatLeadsNowhere", bypass + "road ASR oneway", "AB", "CT", "BASR,ABCT",
+     via({"SR"}, true)},
     {"ViaPointOnAnIsland", bypass, "SA", "CT", "-11", via({"AB", "LM"}, true)},
 
     {"Alternative", R"(

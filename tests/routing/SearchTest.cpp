@@ -13,11 +13,15 @@ using namespace micro;
 using Qz::MapDb::MakeRestriction;
 using States = std::vector<uint64_t>;
 
-// Restrictions with the keys 1, 2, ... and these positions; a blank leaves a key out.
+// Restrictions with the keys 1, 2, ... and these positions; a blank leaves a key out, and 4 is the
+// last position while the restriction only costs.
 std::vector<Qz::MapDb::Restriction> words(const std::string& positions) {
   std::vector<Qz::MapDb::Restriction> all;
   for (uint32_t i = 0; i < positions.size(); ++i)
-    if (positions[i] != ' ') all.push_back(MakeRestriction(positions[i] - '0', i + 1, 1, false));
+    if (positions[i] == '4')
+      all.push_back(MakeRestriction(3, i + 1, 5, true));
+    else if (positions[i] != ' ')
+      all.push_back(MakeRestriction(positions[i] - '0', i + 1, 1, false));
   return all;
 }
 
@@ -32,6 +36,8 @@ TEST(RestrictionStates, FollowEachRestrictionOnItsOwn) {
   } cases[] = {
       {"bits follow their restriction", Step::Forward, 0b101, "121", " 221", {0b110}},
       {"completed", Step::Forward, 0b10, "22", " 3", {}},
+      {"completed while it only costs", Step::Forward, 0b10, "22", " 4", {0}},
+      {"begun backward while it only costs", Step::Backward, 0, "4", "1", {1}},
       {"joined in the middle", Step::Forward, 0b01, "22", " 3", {0}},
       {"first edge without position", Step::Forward, 0, "0", "3", {}},
       {"the same backward", Step::Backward, 0, "3", "0", {}},

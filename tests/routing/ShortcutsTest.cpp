@@ -8,6 +8,7 @@
 #include "routing/RoutedRegion.h"
 #include "routing/costs/AvoidEdgeGenerator.h"
 #include "routing/network/ShortcutCommon.h"
+#include "routing/service/Loops.h"
 #include "routing/service/RouteShapes.h"
 
 // Routes over shortcuts, and what damaged records make of them.
@@ -300,6 +301,40 @@ TEST_F(LongRoad, NoChangedByteOfARecordHarmsACalculation) {
         map.service.GetRouteShapePointsAll(map.routes()[0].route, shape);
         displayPoints(1);
       }
+}
+
+TEST(Loops, AreCutOutWhereTheirTurnMayBeDriven) {
+  const std::string block = R"(
+      w--x--y
+         |
+      A--B--C
+         |  |
+         D--E
+)";
+  const struct {
+    const char* table;
+    std::string route, expected;
+  } cases[] = {
+      {"", "ABCEDBxy", "ABxy"},
+      {"", "ABCEDBA", "ABCEDBA"},  // nobody turns round on the way
+      {"turn ABx", "ABCEDBxy", "ABCEDBxy"},
+      {"turn ABxy", "ABCEDBxy", "ABCEDBxy"},
+      {"turn ABxw", "ABCEDBxy", "ABxy"},
+  };
+  for (const auto& [table, letters, expected] : cases) {
+    SCOPED_TRACE(letters + ' ' + table);
+    RoutedRegion map(block + table);
+    DirectedEdges route;
+    for (size_t i = 1; i < letters.size(); ++i)
+      route.push_back(map.edge(letters.substr(i - 1, 2).c_str()));
+    const ReaderGuard reader(ServiceId::routing);
+    RouteAttrsAccess access(reader.get());
+    const RcmItem model;
+    const TravelByCar car(model);
+    const FastestCM costs(car);
+    TravelNetwork network(access, costs, AbstractNetwork::Forward);
+    EXPECT_EQ(map.tell(WithoutLoops(route, 1, network, access)), expected);
+  }
 }
 
 TEST(Levels, AForbiddenWayHoldsWhereASearchChangesItsLevel) {

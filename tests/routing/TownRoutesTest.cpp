@@ -62,6 +62,17 @@ TEST_P(TownRoutes, StandThePlainSearch) {
 INSTANTIATE_TEST_SUITE_P(, TownRoutes, testing::Range<size_t>(0, std::size(settings)),
                          [](const auto& row) { return settings[row.param].name; });
 
+// Its way over a shortcut goes on to the next crossing, turns round there and comes back.
+TEST(ATownRoute, DoesNotPassItsTurn) {
+  constexpr region::Town small{8, 8};
+  RoutedRegion map(small.make(), {.shortcuts = true});
+  map.promoteAt(1);
+  ASSERT_EQ(map.calculate(map.between(small.node(4, 2), small.node(5, 2)),
+                          map.between(small.node(5, 4), small.node(6, 4))),
+            RouteResult::found);
+  EXPECT_NEAR(map.routes()[0].route.legs[0].length, 400, 2);
+}
+
 TEST(Abort, EndsCalculationsFromAnotherThreadUntilClear) {
   RoutedRegion map(town.make());
   const Location from = map.between(0, 1), to = map.between(town.node(30, 35), town.node(31, 35));

@@ -16,6 +16,7 @@ namespace {
 constexpr ProviderType providerInMapFrame = ProviderType_7;
 constexpr float headingSpeed = 3;  // m/s; the heading of a slower fix is noise
 constexpr int64_t headingLastsSeconds = 3600;
+constexpr double headingReachesMetres = 50;
 constexpr float greatestErrorMetres = 200;
 
 template <typename... Parts>
@@ -59,7 +60,7 @@ void NavLocationProvider::CheckFillRecents(const NavLocation& fix) {
   m_recentLocations.insert(m_recentLocations.begin(), fix);
   m_recentLocations.resize(keptFixes, fix);
   if (fix.m_heading >= 0 && fix.m_speed > headingSpeed) {
-    m_lastKnownHeading = Messages::cutToInt(fix.m_heading);
+    m_lastMovingFix = fix;
     m_lastKnownHeadingTime = Util::GetTimestamp();
   }
 }
@@ -87,7 +88,11 @@ std::vector<NavLocation> NavLocationProvider::GetRecentLocations(unsigned count)
 int32_t NavLocationProvider::GetLastKnownHeading() const {
   const std::lock_guard lock(m_mutex);
   const bool isFresh = Util::GetTimestamp() - m_lastKnownHeadingTime < headingLastsSeconds;
-  return isFresh ? m_lastKnownHeading : -1;
+  if (!isFresh || m_recentLocations.empty()) return -1;
+  const NavLocation &moving = m_lastMovingFix, &here = m_recentLocations.front();
+  const double metres =
+      Util::GeoDistance(moving.m_latitude, moving.m_longitude, here.m_latitude, here.m_longitude);
+  return metres <= headingReachesMetres ? Messages::cutToInt(moving.m_heading) : -1;
 }
 
 NavLocation FakeGpsErrorSize(NavLocation fix) {

@@ -33,7 +33,8 @@ class NavLocationProvider final
   NavLocation GetRecentLocation() override;
   // The first fix of all fills every place.
   std::vector<NavLocation> GetRecentLocations(unsigned count) override;
-  // Whole degrees; -1 when the vehicle hasn't moved within the last hour.
+  // Whole degrees; -1 when the vehicle hasn't moved within the last hour, or the host is no longer
+  // where it last did: it may have travelled on without the vehicle.
   int32_t GetLastKnownHeading() const;
 
   void StartUpdateVehiclePosition() override { m_bUpdateVehiclePosition = true; }
@@ -52,8 +53,8 @@ class NavLocationProvider final
 
   mutable std::mutex m_mutex;                  // guards the rest
   std::vector<NavLocation> m_recentLocations;  // the newest first
-  int32_t m_lastKnownHeading = -1;
-  int64_t m_lastKnownHeadingTime = -1;  // seconds since 1970
+  NavLocation m_lastMovingFix;                 // the last one with a reliable heading
+  int64_t m_lastKnownHeadingTime = -1;         // when it came, in seconds since 1970
 };
 
 // A fix as a route request takes it: with a speed, a heading, and an error of at most 200 m.

@@ -228,6 +228,8 @@ bool TxNavEngineImp::HasRoute(TxNavEngineUser& user) {
 void TxNavEngineImp::ProcessMapMatching(TxNavEngineUser& user) {
   TxIndicator& indicator = user.GetIndicator();
   if (!IsPlausible(m_CurFix)) {  // there never was a fix
+    // IniNav has put the vehicle on its route.
+    if (indicator.m_NavStatus & NAV_STATUS_ROUTE) return;
     indicator.m_NavStatus = m_nNeMode & NE_MODE_TILES ? NAV_STATUS_NO_TILE : 0;
     indicator.m_RawLocation = indicator.m_VehicleLocation = m_CurFix;
     return;
@@ -348,10 +350,12 @@ void TxNavEngineImp::SetFix(const TxVehicleLocation& fix) {
   }
   const bool isAfterGap = m_RawFix.m_nSecTimeTag != 0 &&
                           int64_t{fix.m_nSecTimeTag} - m_RawFix.m_nSecTimeTag > longestFilterGap;
+  const bool isAfterCoarse = m_RawFix.IsCoarse() && !fix.IsCoarse();
   m_RawFix = m_FilteredFix = fix;
   if (fix.m_nSpeed < 0) Halt(m_RawFix);
-  // A course that was taken from the positions has nothing to smooth them with.
-  if (m_CourseEstimator.Complete(m_FilteredFix) || isAfterGap)
+  // A course that was taken from the positions has nothing to smooth them with, and a coarse fix
+  // would draw the next good one off its road.
+  if (m_CourseEstimator.Complete(m_FilteredFix) || isAfterGap || isAfterCoarse)
     m_GPSFilter.Restart(m_FilteredFix);
   else if (m_Parameters.m_bGPSfilter)
     m_GPSFilter.Proc(m_FilteredFix);

@@ -80,10 +80,11 @@ double ErrorOf(const TxVehicleLocation& fix) {
 
 // A standing vehicle's fix doesn't tell two passes of its route apart, such as the way out and the
 // way back. Of the places about as near as the nearest one, that which the route comes to next
-// counts, and of all others only those around it.
+// counts, and of all others only those around it. A later one of these must also be clearly nearer:
+// where the vehicle has to turn round first, the way back lies among them.
 void KeepNextPass(std::vector<QzSnapCandidate>& found, const TxVehicleLocation& fix,
                   const RouteEdgeIndex& edges, const TxOnRoute& position) {
-  constexpr double aroundIt = 100;
+  constexpr double aroundIt = 100, clearly = 3;
   if (found.empty()) return;
   const double driven = edges.Driven(position);
   const auto aheadOf = [&](const QzSnapCandidate& place) {
@@ -97,9 +98,12 @@ void KeepNextPass(std::vector<QzSnapCandidate>& found, const TxVehicleLocation& 
     if (isNear(a) != isNear(b)) return isNear(a);
     return RouteEdgeIndex::ComesFirst(aheadOf(a), aheadOf(b));
   };
-  const double next = aheadOf(*std::ranges::min_element(found, isNext));
+  const QzSnapCandidate next = *std::ranges::min_element(found, isNext);
+  const double aheadOfNext = aheadOf(next);
   std::erase_if(found, [&](const QzSnapCandidate& place) {
-    return std::abs(aheadOf(place) - next) > aroundIt;
+    const double later = aheadOf(place) - aheadOfNext;
+    return std::abs(later) > aroundIt ||
+           (later > 0 && place.m_dDistance > next.m_dDistance - clearly);
   });
 }
 

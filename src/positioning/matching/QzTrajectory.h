@@ -119,6 +119,7 @@ class QzTrajectory : public TxTileManagerListener {
                         TxIndicator& out);
   void IndicateOffRoad(const TxVehicleLocation& fix, TxIndicator& out);
 
+  void CountDeviation(QzStep& step) const;
   bool HoldsRoute(const QzStep& step) const;
   double PredictDistance(const QzStepCandidate& candidate, const TxVehicleLocation& fix) const;
 

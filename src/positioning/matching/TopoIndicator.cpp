@@ -51,12 +51,6 @@ TxEdge* FindEdgeNear(const TxTile& tile, const TxLocation& location, int radius)
   return nullptr;
 }
 
-// Counts a cycle without a match on the route. A fix that was carried forward leaves the road at
-// the next bend, and so only confirms one that came before it.
-void CountDeviation(QzStep& step) {
-  if (step.m_Location.m_nIncMilliSec == 0 || step.m_nDevCount > 0) ++step.m_nDevCount;
-}
-
 }  // namespace
 
 void QzTrajectory::FindBifurcation() {
@@ -85,6 +79,20 @@ double QzTrajectory::PredictDistance(const QzStepCandidate& candidate,
                                      const TxVehicleLocation& fix) const {
   const double turned = candidate.m_nDeltaHeading * std::numbers::pi / 180;
   return std::max(std::cos(turned) * m_User.GetPredictTime() * fix.m_nSpeed / 10, 0.0);
+}
+
+// Counts a cycle without a match on the route. A fix that was carried forward leaves the road at
+// the next bend, and so only confirms one that came before it. A coarse one says nothing while the
+// route lies within twice its error, beyond which hardly any fix is off.
+void QzTrajectory::CountDeviation(QzStep& step) const {
+  const TxVehicleLocation& fix = step.m_Location;
+  if (fix.m_nIncMilliSec != 0 && step.m_nDevCount == 0) return;
+  RIndex edge;
+  QzSnapCandidate place;
+  const bool mayBeOnRoute = fix.IsCoarse() &&
+                            m_User.GetRouteManager().FindNearestEdge(fix, edge, place) &&
+                            place.m_dDistance < 2 * fix.m_nErrSize;
+  if (!mayBeOnRoute) ++step.m_nDevCount;
 }
 
 // Whether the vehicle still counts as on its route after one more cycle without a match there.

@@ -47,6 +47,12 @@ struct TxTrack {
   uint8_t m_nHdop = 0;        // tenths
   uint32_t m_nFixSource = 0;  // 1 for a fix of the host
   uint32_t m_nUserTag = 0;    // the host's own value
+
+  // As a network gives it where satellites fail, such as in a tunnel.
+  bool IsCoarse() const {
+    constexpr int bestOfNetworks = 80, unknown = 0xFFFF;
+    return m_nErrSize > bestOfNetworks && m_nErrSize != unknown;
+  }
 };
 
 // Values that travel with the record for its producer.

@@ -50,18 +50,21 @@ void RouteAttrsItem::AssignEnd(RouteAttrsValue& value, bool toEnd) {
   unblocked_[toEnd].clear();
   const Restriction* words = nullptr;
   const uint32_t count = value.GetRestrictions(&words, toEnd, 0);
-  for (const Restriction word : std::span(words, count)) {
-    const bool onlyCosts = RestrictionType(word) == 5 || RestrictionType(word) == 6;
-    (onlyCosts ? unblocked_ : blocking_)[toEnd].push_back(word);
-  }
+  for (const Restriction word : std::span(words, count))
+    (onlyCosts(word) ? unblocked_ : blocking_)[toEnd].push_back(word);
 }
 
 uint32_t RouteAttrsItem::GetRestrictions(const Restriction** list, bool toEnd, uint32_t time) {
   if (time == 0 || blocking_[toEnd].empty()) return HandOut(blocking_[toEnd], list);
-  inForce_[toEnd].clear();
-  for (const Restriction word : blocking_[toEnd])
-    if (!IsTimeDependent(word) || IsInForce(word, time)) inForce_[toEnd].push_back(word);
-  return HandOut(inForce_[toEnd], list);
+  constexpr uint32_t typeThatCosts = 5;
+  atTime_[toEnd].clear();
+  for (const Restriction word : blocking_[toEnd]) {
+    const bool holds = !IsTimeDependent(word) || IsInForce(word, time);
+    atTime_[toEnd].push_back(holds ? word
+                                   : MakeRestriction(RestrictionPosition(word),
+                                                     RestrictionKey(word), typeThatCosts, true));
+  }
+  return HandOut(atTime_[toEnd], list);
 }
 
 bool RouteAttrsItem::IsInForce(Restriction word, uint32_t time) const {

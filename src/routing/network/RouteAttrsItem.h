@@ -13,6 +13,11 @@ namespace micro {
 using Qz::MapDb::Restriction;
 using Qz::MapDb::RouteAttrsValue;
 
+// Whether the restriction only makes its way dearer.
+inline bool onlyCosts(Restriction word) {
+  return Qz::MapDb::RestrictionType(word) == 5 || Qz::MapDb::RestrictionType(word) == 6;
+}
+
 // A copy of one routing record, which outlasts the reader's next read. Unlike the reader's value it
 // tells the restrictions that forbid a way from those that only make it dearer.
 class RouteAttrsItem final : public RouteAttrsValue {
@@ -21,7 +26,8 @@ class RouteAttrsItem final : public RouteAttrsValue {
 
   int32_t GetShortcutLevel() const { return shortcutLevel_; }  // 0 for a road, else 1 to 4
 
-  // With a time: those that hold at some moment of the two hours from then on.
+  // With a time, those that don't hold at any moment of the two hours from then on only cost. They
+  // keep their places: a search tells its ways apart by them, and one may end while it is driven.
   uint32_t GetRestrictions(const Restriction** list, bool toEnd, uint32_t time) override;
   uint32_t GetUnblockedRestrictions(const Restriction** list, bool toEnd, uint32_t) override {
     return HandOut(unblocked_[toEnd], list);
@@ -85,7 +91,7 @@ class RouteAttrsItem final : public RouteAttrsValue {
   bool hasDownLink_ = false;
   // By direction.
   std::optional<DirectedEdgeId> upLinks_[2];
-  std::vector<Restriction> blocking_[2], unblocked_[2], inForce_[2];
+  std::vector<Restriction> blocking_[2], unblocked_[2], atTime_[2];
   Qz::MapDb::TimeRelatedInfo timeInfo_;
 };
 

@@ -1,5 +1,7 @@
 #include "routing/search/RestrictionStates.h"
 
+#include "routing/network/RouteAttrsItem.h"
+
 namespace micro {
 
 using namespace Qz::MapDb;
@@ -8,15 +10,15 @@ namespace {
 
 constexpr size_t mostRestrictions = 64;  // the bits of a state
 constexpr size_t mostStates = 64;
-constexpr uint32_t lastPosition = 3;
+constexpr uint32_t lastPosition = 3, openPosition = 4;
 
 // By step, the left edge's bit and its position; the letters by the entered edge's position.
-// Positions: 0 not on the edge, 1 first, 2 middle, 3 last.
+// Positions: 0 not on the edge, 1 first, 2 middle, 3 last, 4 last but open: the way only costs.
 // C clears the bit, S sets it, F forks into both; R completes the restriction, X cannot be.
-constexpr char transitions[3][2][4][5] = {
-    {{"CSCC", "XXXX", "CXCC", "CSXX"}, {"XXXX", "CXSR", "CXSR", "XXXX"}},
-    {{"CSFC", "XXXX", "CRCX", "CRCX"}, {"XXXX", "CXXC", "RSSX", "XXXX"}},
-    {{"CXXC", "XXXX", "CRCX", "CXXC"}, {"XXXX", "XSXX", "RSSX", "XXXX"}},
+constexpr char transitions[3][2][5][6] = {
+    {{"CSCCC", "XXXXX", "CXCCC", "CSXXC", "CSCCC"}, {"XXXXX", "CXSRC", "CXSRC", "XXXXX", "XXXXX"}},
+    {{"CSFCC", "XXXXX", "CRCXX", "CRCXX", "CSFCC"}, {"XXXXX", "CXXCC", "RSSXX", "XXXXX", "XXXXX"}},
+    {{"CXXCC", "XXXXX", "CRCXX", "CXXCC", "CXXCC"}, {"XXXXX", "XSXXX", "RSSXX", "XXXXX", "XXXXX"}},
 };
 
 // Goes through an edge's restrictions, counting the bits of those that have one.
@@ -28,10 +30,11 @@ class Cursor {
   uint32_t key() const { return isOver() ? UINT32_MAX : RestrictionKey(words_.front()); }
   uint64_t bit() const { return bit_; }
   uint32_t takePosition() {
-    const uint32_t position = RestrictionPosition(words_.front());
+    const Restriction word = words_.front();
+    const uint32_t position = RestrictionPosition(word);
     words_ = words_.subspan(1);
     if (position != 0) bit_ <<= 1;
-    return position;
+    return position == lastPosition && onlyCosts(word) ? openPosition : position;
   }
 
  private:

@@ -18,7 +18,7 @@ enum class Step {
   Up,  // backward, from an edge to the shortcut that ends with it
 };
 
-// The restrictions in force on a directed edge, by rising key.
+// The restrictions of a directed edge, by rising key. Those that only cost forbid nothing.
 using Restrictions = std::span<const Qz::MapDb::Restriction>;
 
 // Replaces `states` by those in which the entered edge is reached; by none when the step is

@@ -9,6 +9,7 @@
 #include "routing/network/BaseNetwork.h"
 #include "routing/network/ShortcutCommon.h"
 #include "routing/service/ConnectionCheck.h"
+#include "routing/service/Loops.h"
 #include "routing/service/RouteResult.h"
 #include "routing/service/RouteShapes.h"
 #include "routing/service/RouterUtil.h"
@@ -90,7 +91,7 @@ int32_t LegCalculation::PlaceEnds() {
 std::optional<LegCalculation::Leg> LegCalculation::IsOrigDestInSameEdge() {
   for (const OrigDestInfo& from : origin_.candidates)
     for (const OrigDestInfo& to : destination_.candidates) {
-      if (from.edge != to.edge || from.fraction >= to.fraction) continue;
+      if (from.edge != to.edge || from.fraction > to.fraction) continue;
       const double share = to.fraction - from.fraction;
       const std::optional<Edge> edge = Edge::read(from.edge, access_);
       if (!edge) continue;
@@ -109,8 +110,9 @@ std::optional<LegCalculation::Leg> LegCalculation::IsOrigDestInSameEdge() {
 
 std::vector<DirectedEdges> LegCalculation::GenerateAlternateRouteResult() {
   const DirectedEdges best = search_.RouteRetrieve();
-  if (request_.keepsShortcuts) return {best};
-  std::vector<DirectedEdges> accepted{ExpandToBaseEdges(best)};
+  const DirectedEdges bestRoads = ExpandToBaseEdges(best);
+  std::vector<DirectedEdges> accepted{WithoutLoops(bestRoads)};
+  if (request_.keepsShortcuts && accepted[0].size() == bestRoads.size()) return {best};
   const int32_t bestLength = GetRouteDistance(best);
   const float ratio = GetAlternateRouteRatioByDistance(bestLength);
 
@@ -119,7 +121,7 @@ std::vector<DirectedEdges> LegCalculation::GenerateAlternateRouteResult() {
     const DirectedEdges found = search_.RouteRetrieve(meeting);
     const double length = GetRouteDistance(found);
     if (length * meeting.cost > double{ratio} * bestLength * search_.GetRouteCost()) continue;
-    DirectedEdges roads = ExpandToBaseEdges(found);
+    DirectedEdges roads = WithoutLoops(ExpandToBaseEdges(found));
     if (std::ranges::any_of(
             accepted, [&](const DirectedEdges& route) { return Overlaps(route, roads, length); }))
       continue;
@@ -152,6 +154,10 @@ size_t LegCalculation::CountReturns(const DirectedEdges& route) {
     crossings.insert(least);
   }
   return route.size() - 1 - crossings.size();
+}
+
+DirectedEdges LegCalculation::WithoutLoops(const DirectedEdges& roads) {
+  return micro::WithoutLoops(roads, request_.startTime, search_.GetNetwork(true), access_);
 }
 
 // A shortcut whose roads cannot be had stays.

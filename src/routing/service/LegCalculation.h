@@ -40,6 +40,7 @@ class LegCalculation {
   std::optional<Leg> IsOrigDestInSameEdge();
 
   std::vector<DirectedEdges> GenerateAlternateRouteResult();
+  DirectedEdges WithoutLoops(const DirectedEdges& roads);
   DirectedEdges ExpandToBaseEdges(const DirectedEdges& edges);
   DirectedEdges InstalledRoadsOf(const DirectedEdgeId& shortcut);
   bool Overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate, double length);

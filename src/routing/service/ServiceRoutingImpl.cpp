@@ -79,22 +79,26 @@ int32_t ServiceRoutingImpl::DeriveRoutes(Binding& binding, const std::vector<Loc
   const bool hasWaypoints = stops.size() > 2;
   int32_t result = RouteResult::noRoute;
   for (size_t i = 1; i < stops.size() && binding.costs; ++i) {
-    LegCalculation calculation(
-        {.origin = stops[i - 1],
-         .destination = stops[i],
-         .continuedRoad =
-             i == 1 ? std::nullopt : std::optional(routes[0].route.legs.back().edges.back().id),
-         .startTime = trip.startTime != 0 ? trip.startTime : RouterUtil::GetCurrentUTCSeconds(),
-         .mostRoutes = hasWaypoints ? 1 : settings.mostRoutes,
-         .keepsShortcuts = hasWaypoints},
-        binding.access, *binding.costs, aborted);
     std::vector<LegCalculation::Leg> legs;
-    result = calculation.DeriveRoute(legs);
+    const auto derive = [&](std::optional<FeatureId> continuedRoad) {
+      LegCalculation calculation(
+          {.origin = stops[i - 1],
+           .destination = stops[i],
+           .continuedRoad = continuedRoad,
+           .startTime = trip.startTime != 0 ? trip.startTime : RouterUtil::GetCurrentUTCSeconds(),
+           .mostRoutes = hasWaypoints ? 1 : settings.mostRoutes,
+           .keepsShortcuts = hasWaypoints},
+          binding.access, *binding.costs, aborted);
+      result = calculation.DeriveRoute(legs);
+      routeCost = calculation.GetRouteCost();
+    };
+    if (i > 1) derive(routes[0].route.legs.back().edges.back().id);
+    // The road of a waypoint may lead nowhere, as where a one-way road ends with the map.
+    if (legs.empty()) derive(std::nullopt);
     if (legs.empty()) {
       ForgetRoutes();
       break;
     }
-    routeCost = calculation.GetRouteCost();
     if (const PartialRoute& best = legs[0].route; best.edges.size() == 1)
       routeInfos.push_back({best.length, best.time});
     routes.resize(legs.size());

@@ -76,6 +76,21 @@ TEST_F(Engine, AsksForTilesFromTheFirstFixOn) {
   EXPECT_EQ(passenger.seen.m_MatIndicator.m_nEdgeID, TJunction::ahead);
 }
 
+// As in a garage.
+TEST_F(Engine, StandsAtTheStartOfItsRouteUntilTheFirstFix) {
+  engine.SetUser(&passenger, NE_MODE_TILES);
+  engine.OneProc();
+  startRoute(NE_MODE_TILES | NE_MODE_ROUTES);
+  for (int second = 0; second < 5; ++second) {
+    engine.OneProc();
+    EXPECT_TRUE(passenger.has(onRoute)) << second;
+    EXPECT_NEAR(passenger.metresToTurn(), 1000, 2) << second;
+  }
+  engine.SetUser(&passenger, NE_MODE_TILES);
+  engine.OneProc();
+  EXPECT_EQ(passenger.seen.m_NavStatus, NAV_STATUS_NO_TILE);
+}
+
 // Without fixes the vehicle moves on for four seconds, and then it stands.
 TEST_F(Engine, CarriesTheVehicleThroughAShortOutage) {
   startRoute(NE_MODE_ROUTES);

@@ -73,6 +73,24 @@ TEST_F(EverydayDrive, AnOutageBeforeABendDoesntLeadOffTheRoute) {
   }
 }
 
+// Where satellites fail, a phone hands on what the network knows.
+TEST_F(EverydayDrive, ACoarseFixInATunnelDoesntLeadOffTheRoute) {
+  passenger.AddMmTile(tileOf(1, listOf(road(1, straight), road(2, {{0, 140}, {2000, 140}}))));
+  follow(straight);
+  engine.SetUser(&passenger, NE_MODE_ROUTES | NE_MODE_TILES);
+  for (Drive drive(straight, 17); !drive.isOver(); drive.goOn()) {
+    TxVehicleLocation fix = drive.fix();
+    const bool isInTunnel = drive.driven() > 500 && drive.driven() < 1000;
+    if (isInTunnel) {
+      fix.m_nLat += units(140);
+      fix.m_nErrSize = static_cast<uint16_t>(units(150));
+      fix.m_nSpeed = fix.m_nHeading = -1;
+    }
+    cycle(fix);
+    ASSERT_TRUE(isOnRoute()) << drive.driven();
+  }
+}
+
 TEST_F(EverydayDrive, AFixWithoutAccuracyFindsItsRoadAndCanLeaveTheRoute) {
   follow({{0, 0}, {1000, 0}, {1000, -500}});
   for (Drive drive({{600, 0}, {2000, 0}}, 17); !drive.isOver(); drive.goOn()) {
@@ -175,13 +193,16 @@ TEST_F(EverydayDrive, AStandingCarIsWhereTheRouteComesFirst) {
     double apart;
     double driven;
     int heading;  // that the receiver tells of the standing car; -1 for none
+    double out = 400;
   };
   int second = 0;
-  for (const auto& [apart, driven, heading] :
+  for (const auto& [apart, driven, heading, out] :
        {Case{0, 0, 270}, Case{0, 0, -1}, Case{10, 0, 270}, Case{10, 0, -1}, Case{0, 300, 270},
-        Case{10, 300, 270}, Case{10, 300, -1}, Case{10, 500, 90}}) {
-    SCOPED_TRACE(testing::Message() << apart << " m apart, after " << driven << ", " << heading);
-    const std::vector<Place> way = {{0, 0}, {400, 0}, {400, apart}, {-50, apart}};
+        Case{10, 300, 270}, Case{10, 300, -1}, Case{10, 500, 90}, Case{0, 0, 270, 50},
+        Case{0, 0, -1, 50}}) {
+    SCOPED_TRACE(testing::Message()
+                 << apart << " m apart, after " << driven << " of " << out << ", " << heading);
+    const std::vector<Place> way = {{0, 0}, {out, 0}, {out, apart}, {-50, apart}};
     follow(way);
     Drive drive(way, 10);
     for (; drive.driven() < driven; drive.goOn()) {
