@@ -69,7 +69,7 @@ final class Trip {
     install(region, folder.resolve("data/microdata"));
     install(build.resources().resolve("ttsdata"), folder.resolve("data/qzresource/ttsdata"));
 
-    host = new Host(build, folder, "");
+    host = new Host(build, folder, "\"EnableLog\":\"1\",");
     player = new Player(host);
     search = new Search(host);
     startNanoseconds = System.nanoTime();

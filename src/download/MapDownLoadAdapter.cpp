@@ -5,6 +5,7 @@
 #include "download/files/FileDownloader.h"
 #include "download/files/Folders.h"
 #include "download/files/HandleOnQueue.h"
+#include "download/voice/TtsDownloadAdapter.h"
 #include "foundation/util/Settings.h"
 #include "http/HttpHeaders.h"
 
@@ -73,6 +74,16 @@ void MapDownLoadAdapter::Init(const std::string& rootPath,
   m_queue->post([this, setup = m_busSetup] {
     m_setup = setup;
     m_catalogue.SetRoot(setup.rootPath);
+  });
+}
+
+void MapDownLoadAdapter::Suspend() {
+  TtsDownloadAdapter::GetInstance()->Suspend();
+  m_queue->post([this] {
+    m_bWifiConnected = false;
+    if (m_download) m_download->Pause();
+    m_download.reset();     // the next start finds all as after a kill
+    broadcast(GetBSSID());  // it waits for that start
   });
 }
 
@@ -206,7 +217,10 @@ bool MapDownLoadAdapter::DelMapRegionByRequest(const std::string& regionId) {
   std::optional<Region> region = m_catalogue.GetMapRegionByRegionId(regionId);
   if (!region) return false;
   if (RegionCatalogue::StateOf(*region) == State::NeverStarted) return true;  // no file is its own
-  const bool isGone = DownloadOf(*region).Stop(region->hasDownloadedDataVersion());
+  // With its definition taken, what is installed is the region's own, if only in part.
+  const bool hasMap =
+      region->hasDownloadedDataVersion() || region->getRegion().getPercentDownloaded() > 0;
+  const bool isGone = DownloadOf(*region).Stop(hasMap);
   m_download.reset();
   if (!isGone) return false;
   RegionCatalogue::SetState(*region, State::NeverStarted);
@@ -249,8 +263,11 @@ void MapDownLoadAdapter::StartThread(bool start) {
   const Regions* regions = m_catalogue.GetRegionCache();
   if (!regions) return;
   std::optional<Region> scheduled;
-  for (const Region& region : regions->allRegions())
-    if (!scheduled && RegionCatalogue::StateOf(region) == State::Scheduled) scheduled = region;
+  for (const Region& region : regions->allRegions()) {
+    const State state = RegionCatalogue::StateOf(region);
+    if (!scheduled && state == State::Scheduled) scheduled = region;
+    if (start && state == State::Downloaded) TtsDownloadAdapter::GetInstance()->GoOn();
+  }
   if (!scheduled) return;
 
   if (!m_download) {  // after a restart; over the bus, so that the voice goes on too

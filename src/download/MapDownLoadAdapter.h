@@ -36,6 +36,9 @@ class MapDownLoadAdapter : EventManager::EventHandler<DerUvo::Events::FeatureLis
   // Before the bus thread runs.
   void Init(const std::string& rootPath, std::shared_ptr<Foundation::TaskManager> taskManager,
             std::shared_ptr<OnboardEngine> engine);
+  // Once the bus thread has ended, since nothing tells of the Wi-Fi any more: all downloads stand
+  // still. After the next Init the host is asked, and its answer lets them go on.
+  void Suspend();
 
   // Downloads: MapDownLoadAdapter.cpp
   void handle(const DerUvo::Events::StartMapRegionDownloadRequest& request);

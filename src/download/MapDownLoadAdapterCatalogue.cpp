@@ -153,7 +153,7 @@ void MapDownLoadAdapter::RequestMetaData(const Regions& regions) {
     });
   };
   m_setup.taskManager->RunTask(__FILE__, __LINE__, fetch, requestDelayMs,
-                               Foundation::TaskPriority::Medium, false);
+                               Foundation::TaskPriority::Transfer, false);
 }
 
 void MapDownLoadAdapter::HandleMapRegionsUpdateSucceed(const Regions& regions) {

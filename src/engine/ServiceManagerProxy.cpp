@@ -1,7 +1,11 @@
 #include "engine/ServiceManagerProxy.h"
 
+#include <chrono>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <optional>
+#include <thread>
 
 #include "engine/Failure.h"
 #include "engine/RegionManager.h"
@@ -15,6 +19,17 @@ namespace {
 
 using Qz::MapDb::OrvikDataset;
 using Qz::MapDb::OrvikDatasetPool;
+
+constexpr int waitsForReading = 5;
+constexpr std::chrono::milliseconds readingPause(100);
+
+bool canReadFilesIn(const std::string& folder) {
+  std::error_code error, unknown;
+  std::filesystem::directory_iterator file(folder, error);
+  for (const std::filesystem::directory_iterator end; !error && file != end; file.increment(error))
+    if (!file->is_directory(unknown) && !std::ifstream(file->path()).is_open()) return false;
+  return !error || error == std::errc::no_such_file_or_directory;
+}
 
 struct Version {
   long major = 0;
@@ -47,7 +62,8 @@ int ServiceManagerProxy::Initialize(const char* configFolder, const char* dataFo
   readers_.beginUpdate();
   if (!config_.Load(configFolder)) config_.Load(dataFolder);
   dataFolder_ = withSeparator(dataFolder);
-  const int result = Open();
+  int result = Open();
+  if (result == StartResult::invalidData) result = OpenAgain();
   readers_.endUpdate();
   return result;
 }
@@ -83,6 +99,16 @@ int ServiceManagerProxy::Open() {
   if (!IsDataFormatCompatible(dataInfo_.formatVersion))
     return failure(StartResult::incompatibleData, "map of format " + dataInfo_.formatVersion);
   return OpenDataset();
+}
+
+// Good data look invalid while the process has no file descriptor free.
+int ServiceManagerProxy::OpenAgain() {
+  for (int waits = 0; !canReadFilesIn(dataFolder_); ++waits) {
+    if (waits == waitsForReading)
+      return failure(StartResult::unreadableData, "cannot read the files in " + dataFolder_);
+    std::this_thread::sleep_for(readingPause);
+  }
+  return Open();
 }
 
 int ServiceManagerProxy::InitDataInfo() {

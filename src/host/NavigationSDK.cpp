@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "bus/EventBus.h"
+#include "download/MapDownLoadAdapter.h"
 #include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "host/StartSteps.h"
@@ -65,6 +66,7 @@ NavigationSDK::~NavigationSDK() {
     EventBus::getMain()->commandLoop.stop();
     members_->m_busThread.join();
     Hybrid::NetworkStatusDetector::GetInstance()->Stop();
+    DownLoad::MapDownLoadAdapter::GetInstance()->Suspend();
   }
   members_.reset();
   NavigationSDKMembers::m_inited = false;

@@ -125,7 +125,7 @@ constexpr void (*startSteps[])(StartContext&) = {
     startWithTasks<Offboard::CServerAdapter>,
     bringUp<Search::SearchService>,
     bringUp<Misc::Eta>,
-    bringUp<Misc::DayNight>,
+    [](StartContext&) { Misc::DayNight::GetInstance()->Init(); },
     bringUp<Misc::DebugSetting>,
     startNavigation,
     bringUp<MapEngine::MapProviderAdapter>,

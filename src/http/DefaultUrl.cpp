@@ -1,6 +1,7 @@
 #include "http/DefaultUrl.h"
 
 #include <curl/curl.h>
+#include <openssl/crypto.h>
 
 #include <utility>
 
@@ -12,9 +13,11 @@ namespace {
 constexpr char userAgent[] = "QuilFex Client/1.0";
 constexpr char protocols[] = "http,https";
 
-// libcurl is never cleaned up: workers may still be inside it when the process ends.
+// Neither libcurl nor OpenSSL below it is ever cleaned up: workers may still be inside them when
+// the process ends. OpenSSL would do it by itself, unless the first call of all forbids it.
 CURL* newHandle() {
-  static const bool ready = curl_global_init(CURL_GLOBAL_ALL) == CURLE_OK;
+  static const bool ready = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr) == 1 &&
+                            curl_global_init(CURL_GLOBAL_ALL) == CURLE_OK;
   return ready ? curl_easy_init() : nullptr;
 }
 

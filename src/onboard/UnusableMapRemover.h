@@ -22,7 +22,8 @@ class UnusableMapRemover
 
   void askForRegions() const;
   // A StartResult. Incompatible data go as soon as their region is known; invalid data only if it
-  // is known already, since a device without any map has those too.
+  // is known already, since a device without any map has those too. Data that could not be read
+  // stay.
   void engineStarted(int result);
 
  private:

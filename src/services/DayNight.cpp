@@ -29,6 +29,11 @@ std::shared_ptr<DayNight> DayNight::GetInstance() {
   return *instance;
 }
 
+void DayNight::Init() {
+  mode_ = Mode::Unknown;
+  positionsToSkip_ = 0;
+}
+
 // After a time without a fix the vehicle may stand in another part of the world.
 void DayNight::CheckForJump(const VehiclePosition& position) {
   const auto status = position.getPositionStatus();

@@ -24,6 +24,8 @@ class DayNight : EventManager::EventHandlers<DerUvo::Events::VehiclePosition,
 
   // The one of the process, made at the first call and never destroyed.
   static std::shared_ptr<DayNight> GetInstance();
+  // At each start, before the bus thread runs: the mode is told again, whatever was told before.
+  void Init();
 
  private:
   enum class Mode { Unknown, Day, Night };

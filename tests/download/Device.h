@@ -23,13 +23,19 @@ class Device {
     using namespace Qz::DownLoad;
     workers->Resize(12);
     FileDownloader::GetInstance()->SetTiming(timing);
+    start(root);
+  }
+  ~Device() { workers->ShutDown(); }
+
+  // Again after a Suspend.
+  void start(const std::string& root) const {
+    using namespace Qz::DownLoad;
     FileDownloader::GetInstance()->Init(root, workers);
     const auto engine = std::make_shared<Engine>();
     engine->start(root);
     MapDownLoadAdapter::GetInstance()->Init(root, workers, engine);
     TtsDownloadAdapter::GetInstance()->Init(root);
   }
-  ~Device() { workers->ShutDown(); }
 
   // Delivers events until the condition holds; false when it doesn't within a minute.
   static bool await(const std::function<bool()>& condition) {

@@ -1,8 +1,12 @@
 // The file downloader, its record, and the upgrade of an old one.
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <condition_variable>
+#include <future>
 #include <optional>
+#include <set>
 
 #include "download/AppUpgrade.h"
 #include "download/Offer.h"
@@ -22,6 +26,12 @@ using ErrorType = TaskStatus::ErrorType;
 using support::Fault;
 using support::readFile;
 using support::writeFile;
+
+// The files that were forced to the disk.
+struct Forced {
+  std::mutex lock;
+  std::set<std::string> paths;  // guarded by lock
+} forced;
 
 class Listener : public IDownloadListener {
  public:
@@ -143,6 +153,13 @@ TEST_F(Downloader, TakesNoBlockThatIsNotTheOneAskedFor) {
   }
 }
 
+TEST_F(Downloader, TakesNoFileForCompleteThatAPowerCutCouldEmpty) {
+  begin();
+  EXPECT_EQ(listener->next().m_status, ETaskFinished);
+  const std::lock_guard lock(forced.lock);
+  EXPECT_TRUE(forced.paths.contains(root.path("map.tmp")));
+}
+
 TEST_F(Downloader, ForgivesADigestItsCaseAndItsLineEnd) {
   std::string digest = MD5(source).toString();
   for (char& digit : digest) digit = static_cast<char>(std::toupper(digit));
@@ -194,6 +211,20 @@ TEST_F(Downloader, RunsThreeTasksAndSteersThemByTheirState) {
   for (const char* name : {"a", "c", "d"}) EXPECT_TRUE(readFile(root.path(name)) == source) << name;
   EXPECT_FALSE(std::filesystem::exists(root.path("b")));
   EXPECT_EQ(readFile(root.path("tmp/taskRecord.bin")), std::string("\4\0\0\0\0\0\0\0", 8));
+}
+
+TEST_F(Downloader, HoldsUpNoOtherTaskWhileTheServerHangs) {
+  workers->Resize(4);
+  server.misbehave(Fault::Hang);
+  begin("sizeUnknown");
+  const FileItem known{"map", server.url(), "", "sizeKnown", std::ssize(source)};
+  DownloadRequest request{{std::make_shared<FileItem>(known)}, root.path()};
+  downloader->BeginDownloadTask(request, listener);
+  server.waitForRequests(1 + 6);
+  std::promise<void> ran;
+  workers->RunTask(
+      __FILE__, __LINE__, [&] { ran.set_value(); }, 0, Qz::Foundation::TaskPriority::Low, false);
+  EXPECT_EQ(ran.get_future().wait_for(std::chrono::minutes(1)), std::future_status::ready);
 }
 
 TEST(Jobs, AreSharedOutByTheBytesThatAreLeft) {
@@ -325,3 +356,14 @@ TEST_F(Upgrade, ConvertsARecordByTheLengthOfItsFiles) {
 }
 
 }  // namespace
+
+// In the place of the C library's.
+extern "C" int fsync(int file) {
+  std::error_code unknown;
+  const auto path = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), unknown);
+  {
+    const std::lock_guard lock(forced.lock);
+    forced.paths.insert(path);
+  }
+  return static_cast<int>(syscall(SYS_fsync, file));
+}

@@ -79,6 +79,23 @@ class Regions : public testing::Test {
     publish(update);
   }
 
+  // By the record, of the task that begins with the file.
+  bool taskOfIs(const std::string& file, Qz::DownLoad::TaskStatus::ETaskStatus status) const {
+    return Device::await([&] {
+      Qz::DownLoad::TaskRecordFile record;
+      record.read(support::readFile(root.path("tmp/taskRecord.bin")));
+      return std::ranges::any_of(record.tasks, [&](const auto& task) {
+        return task.items[0].file.m_name == file && task.status.m_status == status;
+      });
+    });
+  }
+
+  // As the SDK does between its stop and its next start.
+  void restart() {
+    Qz::DownLoad::MapDownLoadAdapter::GetInstance()->Suspend();
+    device.start(root.path());
+  }
+
   static std::string stateOfNorth() {
     const auto region = Device::list().getRegions(0);
     return !region.hasFullyDownloaded()                ? "never started"
@@ -150,7 +167,7 @@ TEST_F(Regions, GoThroughTheirStatesAsTheHostAsks) {
 
 TEST_F(Regions, WaitForTheVoiceAndComeAfterAnOutage) {
   connect();
-  server.misbehave(Fault::Drop, "model");
+  server.misbehave(Fault::Hang, "model");
   server.misbehave(Fault::Drop, "DataInfo", 7);
   ASSERT_EQ(host::start("North"), 0);
   ASSERT_TRUE(
@@ -166,15 +183,7 @@ TEST_F(Regions, WaitForTheVoiceAndComeAfterAnOutage) {
 }
 
 TEST_F(Regions, StopTheVoiceOnlyWithTheOneUnderWay) {
-  const auto voiceTaskIs = [this](Qz::DownLoad::TaskStatus::ETaskStatus status) {
-    return Device::await([&] {
-      Qz::DownLoad::TaskRecordFile record;
-      record.read(support::readFile(root.path("tmp/taskRecord.bin")));
-      return std::ranges::any_of(record.tasks, [&](const auto& task) {
-        return task.items[0].file.m_name == "model" && task.status.m_status == status;
-      });
-    });
-  };
+  const auto voiceTaskIs = [this](auto status) { return taskOfIs("model", status); };
   connect();
   server.misbehave(Fault::Hang, "model");
   ASSERT_EQ(host::start("North"), 0);
@@ -270,6 +279,66 @@ TEST_F(Regions, NeedNoVoiceThatTheServerLacks) {
   EXPECT_TRUE(Device::await([&] { return !voices.seen.empty(); }));
 }
 
+TEST_F(Regions, NeedNoVoiceThatFailsAndGetItOnceItIsDescribedAnew) {
+  connect();
+  Recorder<Qz::Events::Internal::TtsDataReady> voices;
+  const struct {
+    size_t size;
+    const char* name;
+  } changed[] = {{100'000, "renamed"}, {90'000, "model"}, {90'001, "model"}};
+  for (const auto& [size, name] : changed) {
+    SCOPED_TRACE(size);
+    server.misbehave(Fault::Drop, "voice/voice");
+    download();
+    std::filesystem::remove_all(offered.path("voice"));
+    offerVoice(offered.path("voice"), size, name);
+    server.behave();
+    EXPECT_TRUE(Device::await([&] { return !voices.take().empty(); }));
+    EXPECT_EQ(filesBelow(root.path("qzresource/ttsdata")), filesBelow(offered.path("voice")));
+
+    EXPECT_EQ(host::remove("North"), 0);
+    std::filesystem::remove_all(root.path("qzresource/ttsdata"));
+    device.progress.take();
+  }
+}
+
+TEST_F(Regions, StandStillFromAStopToTheNextStart) {
+  using enum Qz::DownLoad::TaskStatus::ETaskStatus;
+  connect();
+  server.misbehave(Fault::Hang, "demo");
+  server.misbehave(Fault::Hang, "model");
+  ASSERT_EQ(host::start("North"), 0);
+  for (const char* file : {"version.json", "model"})
+    ASSERT_TRUE(taskOfIs(file, ETaskDownloading)) << file;
+  Recorder<GetBSSID> questions;
+  Qz::DownLoad::MapDownLoadAdapter::GetInstance()->Suspend();
+  for (const char* file : {"version.json", "model"})
+    EXPECT_TRUE(taskOfIs(file, ETaskUserPaused)) << file;
+
+  server.behave();
+  device.start(root.path());
+  ASSERT_TRUE(Device::await([&] { return !questions.seen.empty(); }));
+  EXPECT_EQ(stateOfNorth(), "scheduled");
+  Device::joinWifi();
+  ASSERT_TRUE(Device::await([&] { return device.isComplete(); }));
+  expectInstalled();
+  EXPECT_EQ(filesBelow(root.path("qzresource/ttsdata")), filesBelow(offered.path("voice")));
+}
+
+TEST_F(Regions, LeaveNothingWhenTheyAreCancelledAfterAStart) {
+  connect();
+  server.misbehave(Fault::Hang, "model");
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_TRUE(
+      Device::await([&] { return std::filesystem::exists(root.path("microdata/demo.grp")); }));
+  server.misbehave(Fault::Hang, "rgn_cfg.ptb");  // the first that is asked for again
+  restart();
+  Device::joinWifi();
+  ASSERT_TRUE(taskOfIs("rgn_cfg.ptb", Qz::DownLoad::TaskStatus::ETaskPreparing));
+  EXPECT_EQ(host::cancel("North"), 0);
+  EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
+}
+
 TEST_F(Regions, RefuseAVoiceThatWouldLeaveItsFolder) {
   offerVoice(offered.path("voice"), 10, "../../escaped");
   connect();
@@ -289,6 +358,13 @@ TEST_F(Regions, AreGivenUpWhenTheServerKeepsSendingWrongBytes) {
     EXPECT_TRUE(filesBelow(root.path("microdata")).empty()) << file;
     EXPECT_TRUE(filesBelow(root.path("download")).empty()) << file;
   }
+}
+
+TEST_F(Regions, ComeThroughAnyNumberOfSingleWrongAnswers) {
+  connect(false);
+  for (const char* file : {"DataInfo.xml", "demo.grp", "demo.orvik", "demo.orvik_1"})
+    server.misbehave(Fault::WrongBytes, file, 1);
+  download();
 }
 
 TEST_F(Regions, AreUpgradedOnlyWithRoomAndDeletedWhenForbidden) {
@@ -485,6 +561,7 @@ TEST(Metadata, IsReadAsTexts) {
   ASSERT_EQ(region.forceUpgradeVersionsCount(), 2);
   EXPECT_EQ(region.getForceUpgradeVersions(1), "b");
   ASSERT_TRUE(parse(R"({"data_size": "4194304", "region": "NA", "region_content": "West"})"));
+  EXPECT_EQ(region.forceUpgradeVersionsCount(), 0) << "the ban was withdrawn";
   EXPECT_EQ(region.getRegion().getRegionSizeInBytes(), 4294967296);
   EXPECT_EQ(region.getRegion().getRegionDisplayName(), "NA@West");
 }

@@ -9,8 +9,10 @@
 #include "foundation/util/Util.h"
 #include "mapdb/query/OrvikDataset.h"
 #include "mapdb/query/OrvikReader.h"
+#include "platform/Log.h"
 #include "support/Bytes.h"
 #include "support/StartedEngine.h"
+#include "support/UnreadableFile.h"
 
 namespace {
 
@@ -76,6 +78,25 @@ TEST(ServiceManager, StartsOnceWhenTheFilesAreGood) {
   EXPECT_EQ(manager.GetSepcificDataInfo(EDataInfo(4)), nullptr);
   EXPECT_TRUE(manager.GetConfigHandle("Nothing", element, dataFolder) && element.IsEmpty());
   EXPECT_EQ(dataFolder, folder.path() + '/');
+}
+
+TEST(ServiceManager, WaitsForFilesThatCantBeReadAndThenSaysSo) {
+  const support::TemporaryFolder folder, logs;
+  Qz::Foundation::SimpleFileSystem::SetDataCachePath(logs.path());
+  Qz::Common::Util::SetLogger(true);
+  const region::MadeRegion map("A---B", folder.path());
+  const auto start = [&] {
+    return ServiceManager::GetInstance()->Initialize("nowhere", folder.path().c_str());
+  };
+  for (const char* file : {"DataInfo.xml", "demo.grp", "demo.orvik"}) {
+    const support::UnreadableFile unreadable(folder.path(file));
+    EXPECT_EQ(start(), StartResult::unreadableData) << file;
+  }
+  std::optional<support::UnreadableFile> unreadable(folder.path("demo.grp"));
+  Qz::Platform::setLogHook([&](auto...) { unreadable.reset(); });  // with the first failure
+  EXPECT_EQ(start(), StartResult::success);
+  Qz::Platform::setLogHook({});
+  EXPECT_TRUE(routingFindsRoads());
 }
 
 TEST(ServiceManager, AnOpenMapOutlivesDamagedFiles) {

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
+#include <unistd.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <future>
 
 #include "http/QzUrl.h"
@@ -52,6 +54,15 @@ TEST(Certificate, OneThatSignsItselfFailsTheTransfer) {
   const auto [done, cameToTheCertificate] = handshake.get();
   EXPECT_TRUE(cameToTheCertificate);
   EXPECT_FALSE(done);
+}
+
+// Handlers run in the reverse order of their registration, so this one would find OpenSSL cleaned
+// up.
+TEST(Encryption, LastsWhileWorkersMayStillTransferAtTheProcessesEnd) {
+  std::atexit([] {
+    if (!owned(SSL_CTX_new(TLS_client_method()), SSL_CTX_free)) _exit(1);
+  });
+  QzUrl();
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "messages/map/map.vector.pb.h"
 #include "onboard/Device.h"
 #include "storage/FileCache.h"
+#include "support/UnreadableFile.h"
 
 namespace onboard_tests {
 namespace {
@@ -99,6 +100,17 @@ TEST_F(Start, InvalidDataGoOnlyIfTheirRegionIsKnownAlready) {
   clock.pass();
   EXPECT_EQ(deletions.seen.size(), 1u);
   EXPECT_EQ(reasons.seen.at(0).getStatus(), 4);
+}
+
+TEST_F(Start, DataThatCantBeReadStay) {
+  listRegions(true);
+  {
+    const support::UnreadableFile unreadable(map.groupPath());
+    EXPECT_FALSE(start());
+  }
+  clock.pass();
+  EXPECT_THAT(deletions.seen, IsEmpty());
+  EXPECT_TRUE(start());
 }
 
 TEST_F(Start, AnExecutorGoesOnAfterARequestThatThrows) {

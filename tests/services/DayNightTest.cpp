@@ -71,7 +71,7 @@ TEST_F(DayNightTest, TellsTheModeOfPlaceAndHour) {
   }
 }
 
-TEST_F(DayNightTest, LooksAgainAfter300PositionsAndAfterAJump) {
+TEST_F(DayNightTest, LooksAgainAfter300PositionsAfterAJumpAndAtAStart) {
   setHour(12);
   drive(52, 13);
   EXPECT_EQ(told(), "d");
@@ -83,6 +83,9 @@ TEST_F(DayNightTest, LooksAgainAfter300PositionsAndAfterAJump) {
   drive(52, 174);  // far away, but the fix was never lost
   EXPECT_EQ(told(), "");
   drive(52, 13, 3);
+  drive(52, 174);
+  EXPECT_EQ(told(), "d");
+  service.Init();  // the SDK has been stopped and started
   drive(52, 174);
   EXPECT_EQ(told(), "d");
 }

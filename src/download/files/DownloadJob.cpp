@@ -1,5 +1,8 @@
 #include "download/files/DownloadJob.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
@@ -49,6 +52,15 @@ std::optional<int64_t> rangeNumberAfter(char mark, const std::vector<std::string
   int64_t number = -1;
   if (at != range.npos) std::from_chars(range.data() + at + 1, range.data() + range.size(), number);
   return number >= 0 && number <= largestFile ? std::optional(number) : std::nullopt;
+}
+
+// The record that a file is complete outlives a power cut, so its bytes must too.
+bool forceToDisk(const std::string& path) {
+  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return false;
+  const bool isOnDisk = fsync(file) == 0;
+  ::close(file);
+  return isOnDisk;
 }
 
 long statusOf(QzUrl& connection) {
@@ -134,7 +146,8 @@ bool DownloadJob::IsBlock(long status, const std::vector<std::string>& headers) 
 
 JobResult DownloadJob::CheckMd5() const {
   std::error_code error;
-  if (std::filesystem::file_size(m_path, error) != static_cast<uintmax_t>(m_fileSize))
+  if (std::filesystem::file_size(m_path, error) != static_cast<uintmax_t>(m_fileSize) ||
+      !forceToDisk(m_path))
     return JobResult::Md5Mismatch;
   if (!m_checksMd5) return JobResult::Done;
 

@@ -182,18 +182,17 @@ void FileDownloader::PromoteWaitingTasks() {
     m_runningTaskList.push_back(task);
     RenewResourceTable();
     StartTimer();
-    Post([this, task] { PrepareTask(task); }, TaskPriority::Medium);
+    Post([this, task] { PrepareTask(task); }, TaskPriority::Transfer);
   }
 }
 
-// Jobs block on the network: at low priority they leave half of the workers to routes and timers.
 void FileDownloader::StartJobs(const Task& task) {
   while (std::ssize(m_jobList) < resourceLimit &&
          JobCountOf(task->Id()) < m_resAssignTable[task->Id()]) {
     const Job job = task->CreateJob();
     if (!job) return;
     m_jobList.push_back(job);
-    Post([this, job] { NotifyJobStatus(job, job->Run()); }, TaskPriority::Low);
+    Post([this, job] { NotifyJobStatus(job, job->Run()); }, TaskPriority::Transfer);
   }
 }
 

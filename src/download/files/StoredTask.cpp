@@ -1,5 +1,6 @@
 #include "download/files/StoredTask.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "download/files/FileDownloader.h"
@@ -45,6 +46,8 @@ void StoredTask::Later(uint32_t delayMs, std::function<void()> work) {
 bool StoredTask::Begin(DownloadRequest request) {
   Remove(false);
   m_taskId = downloader().BeginDownloadTask(request, weak_from_this());
+  m_mostDownloaded = m_vainRounds = 0;
+  m_timesDamaged.clear();
   Steer(Exists());
   if (Exists()) Util::ReplaceFileAtPath(m_taskIdFile, std::to_string(m_taskId));
   return Exists();
@@ -71,6 +74,10 @@ void StoredTask::Remove(bool deleteFiles) {
 void StoredTask::Reject(std::function<void()> again) {
   if (++m_badRounds < roundsUntilGivingUp)
     return Later(downloader().GetTiming().retryMs, std::move(again));
+  GiveUp();
+}
+
+void StoredTask::GiveUp() {
   m_badRounds = 0;
   Remove(true);
   m_reports.givenUp();
@@ -96,9 +103,15 @@ void StoredTask::Take(const TaskStatus& status) {
     Steer(false);
     return m_reports.failed(status);
   }
+  if (status.m_downloadedSize > m_mostDownloaded) m_vainRounds = 0;
+  m_mostDownloaded = std::max(m_mostDownloaded, status.m_downloadedSize);
+  if (status.m_errorCode != JobResult::CouldntConnect) ++m_vainRounds;
+  const unsigned steered = m_timesSteered;
   m_reports.failed(status);
-  if (status.m_errorCode == JobResult::Md5Mismatch)
-    Reject([this] { Resume(); });
+  if (m_timesSteered != steered) return;
+  if (status.m_errorCode == JobResult::Md5Mismatch &&
+      ++m_timesDamaged[status.m_errorUrl] == roundsUntilGivingUp)
+    GiveUp();
   else
     Later(downloader().GetTiming().retryMs, [this] { Resume(); });
 }

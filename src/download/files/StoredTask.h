@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 
@@ -14,19 +15,23 @@ namespace Qz::DownLoad {
 // calls come from there, and so do its reports. It is owned by a shared pointer.
 class StoredTask : public IDownloadListener, public std::enable_shared_from_this<StoredTask> {
  public:
-  // A server that sends wrong bytes this often will not send others.
+  // A server that sends wrong bytes of one file this often will not send others.
   static constexpr int roundsUntilGivingUp = 3;
 
   struct Reports {
     std::function<void(const TaskStatus&)> downloading;
-    std::function<void()> finished;                 // the task is forgotten by then
-    std::function<void(const TaskStatus&)> failed;  // it is tried again, unless space is lacking
-    std::function<void()> givenUp;                  // the task and its files are gone
+    std::function<void()> finished;  // the task is forgotten by then
+    // It is tried again, unless space is lacking or the client steers it in here.
+    std::function<void(const TaskStatus&)> failed;
+    std::function<void()> givenUp;  // the task and its files are gone
   };
 
   StoredTask(std::string idFile, std::shared_ptr<Foundation::SerialQueue> queue, Reports reports);
 
   bool Exists() const { return m_taskId != -1; }
+  // Failures of this task since one that had brought something new. Those without a connection
+  // don't count.
+  int VainRounds() const { return m_vainRounds; }
   // From Begin or Resume until it pauses, ends or lacks space; also while it waits for a retry.
   bool IsWanted() const { return m_isWanted; }
 
@@ -46,6 +51,7 @@ class StoredTask : public IDownloadListener, public std::enable_shared_from_this
   void Later(uint32_t delayMs, std::function<void()> work);
   void Steer(bool isWanted);
   void Forget();
+  void GiveUp();
 
   const std::string m_taskIdFile;
   const std::shared_ptr<Foundation::SerialQueue> m_queue;
@@ -53,7 +59,10 @@ class StoredTask : public IDownloadListener, public std::enable_shared_from_this
   long m_taskId = -1;
   bool m_isWanted = false;
   unsigned m_timesSteered = 0;  // a retry that was posted before the last of them is void
-  int m_badRounds = 0;
+  int m_badRounds = 0;          // rejected by the client
+  std::map<std::string, int> m_timesDamaged;  // this task's files, by their addresses
+  int m_vainRounds = 0;
+  int64_t m_mostDownloaded = 0;  // bytes of this task that were there after a failure
 };
 
 }  // namespace Qz::DownLoad

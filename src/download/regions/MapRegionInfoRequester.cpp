@@ -73,6 +73,7 @@ bool MapRegionInfoRequester::ParseMapRegionMetaData(const std::string& document,
   shown.setCurrentlyScheduledForDownload(false).setPercentDownloaded(0).setUpgradeAvailable(false);
   region.setRegion(shown);
 
+  region.clearForceUpgradeVersions();
   if (const cJSON* versions = member("force_delete_versions"); cJSON_IsArray(versions))
     for (const cJSON* version = versions->child; version; version = version->next)
       if (!textOf(version).empty()) region.appendForceUpgradeVersions(textOf(version));

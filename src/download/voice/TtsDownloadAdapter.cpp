@@ -99,14 +99,18 @@ void TtsDownloadAdapter::Init(const std::string& rootPath) {
                                   log("Download Percent : " + Util::DoubleToStr(status.m_progress));
                                 },
                             .finished = [this] { OnTaskFinished(); },
-                            .failed =
-                                [this](const TaskStatus& status) {
-                                  if (status.m_errorType == TaskStatus::ErrorType::NoSpace)
-                                    EndDownload();
-                                  else if (status.m_errorCode == JobResult::HttpError)
-                                    letMapsFinish();  // it isn't there yet; the tries go on
-                                },
-                            .givenUp = [this] { EndDownload(); }});
+                            .failed = [this](const auto& status) { OnTaskFailed(status); },
+                            .givenUp = [this] { OnGivenUp(); }});
+  });
+}
+
+void TtsDownloadAdapter::Suspend() {
+  m_queue->post([this] { StopTtsDownload(m_waitingRegion); });
+}
+
+void TtsDownloadAdapter::GoOn() {
+  m_queue->post([this] {
+    if (m_task->Exists() && !m_bDownloading) FetchUnlessThere();
   });
 }
 
@@ -144,6 +148,7 @@ void TtsDownloadAdapter::FetchUnlessThere() {
 }
 
 void TtsDownloadAdapter::StartTtsDownload() {
+  m_isDescribedAnew = false;
   m_bStartPending = m_resourceUrl.empty();
   m_bDownloading = !m_bStartPending;
   if (m_bStartPending) {
@@ -166,6 +171,7 @@ void TtsDownloadAdapter::StopTtsDownload(const std::string& regionId) {
 }
 
 void TtsDownloadAdapter::BeginDescription() {
+  SimpleFileSystem::RemoveFile(joinPath(m_dataPath, pendingDescriptionName));
   const FileItem description{.m_name = descriptionName,
                              .m_url = m_resourceUrl,
                              .m_localName = pendingDescriptionName,
@@ -185,7 +191,6 @@ void TtsDownloadAdapter::StartDataDownload() {
   }
   m_isFetchingFiles = m_task->Begin(std::move(request));
   if (m_isFetchingFiles) return;
-  SimpleFileSystem::RemoveFile(pending);
   m_task->Reject([this] { BeginDescription(); });
 }
 
@@ -202,6 +207,23 @@ void TtsDownloadAdapter::OnTaskFinished() {
       SimpleFileSystem::Success;
   EndDownload();
   if (isInstalled) announce(m_dataPath);
+}
+
+// The tries go on, but the server may by now have other files than it described.
+void TtsDownloadAdapter::OnTaskFailed(const TaskStatus& status) {
+  if (status.m_errorType == TaskStatus::ErrorType::NoSpace) return EndDownload();
+  letMapsFinish();
+  if (status.m_errorCode == JobResult::Md5Mismatch ||
+      m_task->VainRounds() < StoredTask::roundsUntilGivingUp)
+    return;
+  m_task->Remove(true);
+  BeginDescription();
+}
+
+void TtsDownloadAdapter::OnGivenUp() {
+  if (m_isFetchingFiles && !std::exchange(m_isDescribedAnew, true)) return BeginDescription();
+  SimpleFileSystem::RemoveFile(joinPath(m_dataPath, pendingDescriptionName));
+  EndDownload();
 }
 
 void TtsDownloadAdapter::EndDownload() {

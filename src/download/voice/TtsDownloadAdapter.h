@@ -20,6 +20,10 @@ class TtsDownloadAdapter {
   static std::shared_ptr<TtsDownloadAdapter> GetInstance();
   // Before the bus thread runs. A voice that is there has been announced when it returns.
   void Init(const std::string& rootPath);
+  // Once the bus thread has ended: the download stands still until a region is started, or GoOn.
+  void Suspend();
+  // For a voice that was still on its way when its region was done without it.
+  void GoOn();
 
   void handle(const DerUvo::Events::StartMapRegionDownloadRequest&);
   void handle(const DerUvo::Events::StartMapRegionDownloadStatus& started);
@@ -37,6 +41,8 @@ class TtsDownloadAdapter {
   void BeginDescription();
   void StartDataDownload();
   void OnTaskFinished();
+  void OnTaskFailed(const TaskStatus& status);
+  void OnGivenUp();
   void EndDownload();
 
   const std::shared_ptr<Foundation::SerialQueue> m_queue =
@@ -46,6 +52,7 @@ class TtsDownloadAdapter {
   std::string m_waitingRegion;         // its download can't end without the voice; empty for none
   bool m_isStopped = false;            // by a pause or a cancellation
   bool m_isFetchingFiles = false;
+  bool m_isDescribedAnew = false;  // after wrong files, since the start
   bool m_isLocatorKnown = false;
   bool m_bStartPending = false;  // it waits for the address
   bool m_bDownloading = false;

@@ -29,7 +29,7 @@ void TaskImpl::Run() {
   if (watchDog) watchDog->MonitorBegin(m_track);
   if (m_active) CallFunction();
   if (watchDog) watchDog->MonitorEnd(m_track);
-  m_manager.TaskCompleted();
+  if (m_priority != TaskPriority::Transfer) m_manager.TaskCompleted();
 }
 
 // An exception that got through would cost the manager one of its running places for good.

@@ -9,8 +9,8 @@
 
 namespace Qz::Foundation {
 
-enum class TaskPriority : uint32_t { High = 0, Medium = 1, Low = 2 };
-inline constexpr uint32_t TaskPriorityCount = 3;
+enum class TaskPriority : uint32_t { High = 0, Medium = 1, Low = 2, Transfer = 3 };
+inline constexpr uint32_t TaskPriorityCount = 3;  // of those that share the workers
 
 // The handle of posted work, for Remove and for posting the same function again.
 class Task {
@@ -20,8 +20,9 @@ class Task {
 
 // Runs the process's background work. Any thread may call it, tasks included; FoundationFactory
 // gives the one instance. High tasks may use all workers, medium ones 0.8 of them and low ones
-// half; what is above its limit waits, first in first out. A task's function should not throw: what
-// it throws is logged and dropped.
+// half; what is above its limit waits, first in first out. Downloads are transfers, which have ten
+// workers of their own: a server that hangs holds up none of the rest. A task's function should not
+// throw: what it throws is logged and dropped.
 class TaskManager {
  public:
   virtual ~TaskManager() = default;

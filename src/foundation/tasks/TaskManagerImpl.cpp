@@ -10,6 +10,7 @@ namespace Qz::Foundation {
 namespace {
 
 constexpr uint32_t instanceWorkers = 12;
+constexpr uint32_t transferWorkers = 10;
 constexpr int resizeAttempts = 5;
 constexpr std::chrono::milliseconds ResizePause(50);
 
@@ -91,6 +92,7 @@ void TaskManagerImpl::ExecuteTask(const std::shared_ptr<TaskImpl>& task) {
   m_watchDog->Trace("[ TaskManager ] ExecuteTask taskPrio=", priority,
                     ", TaskPriorityCount=", TaskPriorityCount, ", m_activeCount=", m_activeCount,
                     ", limit=", known ? m_limits[priority] : 0);
+  if (task->GetPriority() == TaskPriority::Transfer) PushTransfer(task);
   if (!known) return;
   if (m_activeCount < m_limits[priority]) {
     const bool pushed = PushToPool(task);
@@ -105,6 +107,13 @@ bool TaskManagerImpl::PushToPool(const std::shared_ptr<TaskImpl>& task) {
   ++m_activeCount;
   task->StartupSchedule();
   return m_pool && m_pool->schedule(TaskWrapper(task));
+}
+
+void TaskManagerImpl::PushTransfer(const std::shared_ptr<TaskImpl>& task) {
+  if (!m_pool) return;
+  if (!m_transferPool) m_transferPool = std::make_unique<Pool>(transferWorkers);
+  task->StartupSchedule();
+  m_transferPool->schedule(TaskWrapper(task));
 }
 
 void TaskManagerImpl::TaskCompleted() {
@@ -169,9 +178,10 @@ void TaskManagerImpl::SetLogger(std::shared_ptr<Logger> logger) {
 
 void TaskManagerImpl::ShutDown() {
   m_watchDog->Trace("TaskManagerImpl::ShutDown");
-  std::unique_ptr<Pool> pool;  // shuts down outside the lock, which its last tasks need
+  std::unique_ptr<Pool> pool, transferPool;  // they shut down outside the lock, which tasks need
   const std::lock_guard lock(m_stateLock);
   pool.swap(m_pool);
+  transferPool.swap(m_transferPool);
 }
 
 }  // namespace Qz::Foundation

@@ -36,7 +36,8 @@ class TaskManagerImpl : public TaskManager {
   void SetLogger(std::shared_ptr<Logger> logger) override;
   void ShutDown() override;
 
-  // For the tasks themselves: a periodic one posts itself again, and each reports its run's end.
+  // For the tasks themselves: a periodic one posts itself again, and each but a transfer reports
+  // its run's end.
   std::shared_ptr<Task> RunTask(uint32_t delay, std::shared_ptr<TaskImpl> task);
   void TaskCompleted();
 
@@ -50,6 +51,7 @@ class TaskManagerImpl : public TaskManager {
   // These need m_stateLock.
   void SetLimits(uint32_t workers);
   bool PushToPool(const std::shared_ptr<TaskImpl>& task);
+  void PushTransfer(const std::shared_ptr<TaskImpl>& task);
   // Admits at most one waiting task and returns it.
   std::shared_ptr<TaskImpl> CheckQueueState();
 
@@ -60,6 +62,7 @@ class TaskManagerImpl : public TaskManager {
   std::array<uint32_t, TaskPriorityCount> m_limits;
   uint32_t m_activeCount = 0;    // tasks handed to the pool whose completion is not yet reported
   std::unique_ptr<Pool> m_pool;  // empty after ShutDown
+  std::unique_ptr<Pool> m_transferPool;  // made for the first transfer
 
   Timer m_timer;
 };

@@ -6,6 +6,7 @@
 
 #include "foundation/util/FileSystem.h"
 #include "foundation/util/Util.h"
+#include "platform/Log.h"
 
 namespace Qz::Common {
 namespace {
@@ -61,7 +62,13 @@ void SecretSettingFileHelper::GetJsonObject() {
     text = Util::ReadFileFromPath(SimpleFileSystem::GetResourceFileName(FileName));
     if (!text.empty() && !isUnreadable_) Util::ReplaceFileAtPath(path_, text);
   }
-  document_.reset(cJSON_Parse(text.c_str()));
+  const char* end = nullptr;
+  document_.reset(cJSON_ParseWithOpts(text.c_str(), &end, false));
+  if (text.find_first_not_of(" \t\r\n", document_ ? end - text.c_str() : 0) == text.npos) return;
+  isUnreadable_ = true;
+  Platform::log(Platform::LogPriority::Error, "FoundationLog",
+                path_ + " is no JSON from byte " + std::to_string(end - text.c_str()) +
+                    " on: it is left as it is, and no setting is stored");
 }
 
 bool SecretSettingFileHelper::GetValue(const std::string& key, std::string& value) const {

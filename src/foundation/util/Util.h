@@ -18,7 +18,7 @@ class Util {
  public:
   // ---- Log lines, written as "[tag]message" to the SDK's log file and, with toConsole, to the
   // platform's log; log_info at level "WARN" and log_debug at "INFO". They do nothing while there
-  // is no SDK logger.
+  // is no SDK logger, or while it lets no line pass.
   static void log_error(const std::string& tag, const std::string& message, bool toConsole);
   static void log_info(const std::string& tag, const std::string& message, bool toConsole);
   static void log_debug(const std::string& tag, const std::string& message, bool toConsole);
@@ -29,7 +29,7 @@ class Util {
   static void AttachLogger(
       const std::function<void(std::shared_ptr<Foundation::Logger>)>& receiver);
   static void ClearLogger();
-  // Lets a caller skip the making of a line's text.
+  // Whether any line would be written now: lets a caller skip the making of its text.
   static bool HasLogger();
 
   // ---- Log files: "derUVO-<date>[_<number>].log" in the data cache path.

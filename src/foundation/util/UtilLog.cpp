@@ -47,7 +47,7 @@ SdkLog& sdkLog() {
 void write(Logger_Priority priority, const std::string& tag, const std::string& message,
            bool toConsole) {
   const std::shared_ptr<Logger> logger = sdkLog().current();
-  if (!logger) return;
+  if (!logger || !logger->Passes(priority)) return;
   const std::string text = "[" + tag + "]" + message;
   if (toConsole) logger->Log(priority, text, Foundation::Logger_Console);
   logger->Log(priority, text, Foundation::Logger_File);
@@ -112,7 +112,10 @@ void Util::AttachLogger(const std::function<void(std::shared_ptr<Logger>)>& rece
 
 void Util::ClearLogger() { sdkLog().replace(nullptr); }
 
-bool Util::HasLogger() { return sdkLog().current() != nullptr; }
+bool Util::HasLogger() {
+  const std::shared_ptr<Logger> logger = sdkLog().current();
+  return logger && logger->Passes(Logger_Priority::Error);
+}
 
 void Util::CheckAndUpdateLogFile() {
   const std::lock_guard guard(sdkLog().rotation);

@@ -66,12 +66,13 @@ uint32_t OrvikReaderImpl::Update() {
   std::unique_ptr<IoHandle> handle = dataset_->GenHandle(handle_.get());
   if (!handle) return ResultCode::unreadable;
   handle_ = std::move(handle);
-  generation_ = generation;
+  bool isWhole = true;
   featSets_.resize(files.GetFeatSetNumber());
   for (size_t id = 0; id < featSets_.size(); ++id) {
     OpenFeatSet& open = featSets_[id];
     const FeatSetBase* const set = files.GetFeatSet(static_cast<uint16_t>(id));
     InputStream* const stream = set ? handle_->GetIStream(set->GetFileId()) : nullptr;
+    if (set && !stream) isWhole = false;
     if (open.set || !stream) continue;
     open.stream = stream;
     open.values.resize(set->GetAttrCount());
@@ -79,6 +80,7 @@ uint32_t OrvikReaderImpl::Update() {
       open.blocks = static_cast<const SpatialIndexTwoLevel*>(set->GetSpatialIndex());
     open.set = set;
   }
+  if (isWhole) generation_ = generation;  // else the next call tries the missing files again
   return ResultCode::success;
 }
 

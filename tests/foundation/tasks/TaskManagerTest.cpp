@@ -55,13 +55,13 @@ class TaskManagerTest : public testing::Test {
   }
 
   // Occupies workers until open() is called.
-  void block(TaskManager& manager, int workers) {
+  void block(TaskManager& manager, int workers, TaskPriority priority = TaskPriority::High) {
     const auto started = std::make_shared<std::latch>(workers);
-    for (int i = 0; i < workers; ++i)
-      post(manager, [started, gate = m_gate] {
-        started->count_down();
-        gate.wait();
-      });
+    const auto wait = [started, gate = m_gate] {
+      started->count_down();
+      gate.wait();
+    };
+    for (int i = 0; i < workers; ++i) post(manager, wait, priority);
     started->wait();
   }
   void open() { m_opener.set_value(); }
@@ -101,6 +101,18 @@ TEST_F(TaskManagerTest, AdmitsByTheLimitOfThePriority) {
         << running << " running, priority " << static_cast<int>(priority);
     manager.SetLogger(nullptr);
   }
+  open();
+}
+
+TEST_F(TaskManagerTest, TransfersAndTheRestNeverWaitForEachOther) {
+  std::promise<void> ran;
+  TaskManagerImpl manager(2);
+  block(manager, 9, TaskPriority::Transfer);
+  post(
+      manager, [&] { ran.set_value(); }, TaskPriority::Low);
+  ran.get_future().wait();
+  block(manager, 2);
+  block(manager, 1, TaskPriority::Transfer);
   open();
 }
 
@@ -234,7 +246,7 @@ TEST_F(TaskManagerTest, SurvivesItsEndWithWorkInEveryPlace) {
     TaskManagerImpl manager(4);
     for (int i = 0; i < 20; ++i) {
       post(
-          manager, [] {}, static_cast<TaskPriority>(i % 3), i % 2, i % 5 == 0);
+          manager, [] {}, static_cast<TaskPriority>(i % 4), i % 2, i % 5 == 0);
       post(manager, [&] {
         post(
             manager, [] {}, TaskPriority::Low, 1);

@@ -1,9 +1,10 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 
 #include "foundation/util/FileSystem.h"
 #include "foundation/util/Settings.h"
+#include "platform/Log.h"
 #include "support/TemporaryFolder.h"
 
 namespace {
@@ -40,12 +41,23 @@ TEST_F(Settings, AnEmptyFileIsSeededFromTheResources) {
   EXPECT_EQ(SecretSettingFileHelper::GetInstance(), SecretSettingFileHelper::GetInstance());
 }
 
-TEST_F(Settings, AFileWithContentIsNeverSeeded) {
-  writeFile(file_, "{half");
+TEST_F(Settings, AFileWithATypingErrorIsNeitherSeededNorReplaced) {
   writeFile(shipped_, R"({"EnableLog":"1"})");
-  EXPECT_EQ(get("EnableLog"), "none");
-  EXPECT_TRUE(SecretSettingFileHelper::GetInstance()->SetValue("A", "b"));
-  EXPECT_EQ(readFile(file_), "{\n\t\"A\":\t\"b\"\n}");
+  std::string logged;
+  Qz::Platform::setLogHook(
+      [&](auto, const std::string&, const std::string& text) { logged = text; });
+  for (const auto& [text, map] : {std::pair("{half", "none"),
+                                  {R"({"Map":"here"}, "A":"a", "B":"b"})", "here"},
+                                  {R"({"Map":"here", "A" "a"})", "none"}}) {
+    writeFile(file_, text);
+    SecretSettingFileHelper::ReleaseInstance();
+    EXPECT_EQ(get("EnableLog") + get("Map"), std::string("none") + map);
+    EXPECT_THAT(std::exchange(logged, ""), testing::HasSubstr(file_));
+    EXPECT_TRUE(SecretSettingFileHelper::GetInstance()->SetValue("A", "x"));
+    EXPECT_EQ(get("A"), "x");
+    EXPECT_EQ(readFile(file_), text);
+  }
+  Qz::Platform::setLogHook({});
 }
 
 TEST_F(Settings, AChangeKeepsEverythingElse) {

@@ -77,7 +77,11 @@ TEST_F(UtilLog, WritesLinesToTheFileAndOnDemandToThePlatform) {
   std::shared_ptr<Logger> first, second;
   Util::AttachLogger([&](std::shared_ptr<Logger> logger) { first = logger; });
   Util::SetLogger(false);
+  setSize(today("_9.log"), limit + 1);
+  SecretSettingFileHelper::GetInstance()->SetValue("CurrentLogName", today("_9.log"));
   Util::log_error("Common", "off", true);
+  EXPECT_EQ(currentName(), today("_9.log")) << "a log that is off looks after its file";
+  SecretSettingFileHelper::GetInstance()->SetValue("CurrentLogName", today(".log"));
   Util::SetLogger(true);
   Util::AttachLogger([&](std::shared_ptr<Logger> logger) { second = logger; });
   EXPECT_EQ(first, second);
@@ -88,10 +92,12 @@ TEST_F(UtilLog, WritesLinesToTheFileAndOnDemandToThePlatform) {
   EXPECT_EQ(text.find("off"), std::string::npos);
 }
 
-TEST_F(UtilLog, JoinsThePartsOfATaggedLineOnlyForALogger) {
+TEST_F(UtilLog, JoinsThePartsOfATaggedLineOnlyWhileItIsWritten) {
   constexpr Qz::Common::TaggedLog log{"Common"};
   int written = 0;
   log("lost ", CountedPart{written});
+  Util::SetLogger(false);
+  log.error("lost ", CountedPart{written});
   EXPECT_EQ(written, 0);
 
   Util::SetLogger(true);

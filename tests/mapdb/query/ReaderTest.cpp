@@ -9,6 +9,7 @@
 #include "mapdb/query/TestPlugins.h"
 #include "support/Bytes.h"
 #include "support/TemporaryFolder.h"
+#include "support/UnreadableFile.h"
 
 namespace {
 
@@ -111,6 +112,15 @@ INSTANTIATE_TEST_SUITE_P(Caches, ReaderCacheTest,
                                          Caches{"BlocksOneAtATime", true, 0, 6000},
                                          Caches{"BlocksWithoutFeatures", true, 0, 2000}),
                          [](const auto& test) { return test.param.name; });
+
+TEST_F(ReaderTest, FilesThatCouldNotBeOpenedAreTriedAgain) {
+  ASSERT_EQ(open({{"a", dataFile({numbers(10, false)})}}), 0u);
+  {
+    const support::UnreadableFile unreadable(folder.path("a"));
+    EXPECT_EQ(value({0, 2}, "Number"), "-");
+  }
+  EXPECT_EQ(value({0, 2}, "Number"), "102");
+}
 
 TEST_F(ReaderTest, SeveralAttributesAreReadAtOnceInAnyOrder) {
   ASSERT_EQ(open({{"a", dataFile({numbers(10, false)})}}), 0u);
