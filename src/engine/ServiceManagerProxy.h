@@ -22,7 +22,7 @@ namespace StartResult {
 inline constexpr int success = 0;
 inline constexpr int invalidData = -12;
 inline constexpr int incompatibleData = -13;
-inline constexpr int unreadableData = -14;  // for now: says nothing about the data
+inline constexpr int unreadableData = -14;  // at this moment; it says nothing about the data
 }  // namespace StartResult
 
 enum E_FREE_MEMORY_TYPE : int32_t { FREE_IDLE_READERS = 0, FREE_ALL_READERS = 1 };

@@ -377,12 +377,13 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
 
 TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
   const StartedEngine engine(R"(
-      A---B---C---D---E---F---G---H---I---J---K---W
-      |   |   |   |   |   |   |   |   |   |   |   |
-      L   M   N   O   P   Q   R   S   T   U   V   X
+      A---B---C---D---E---F---G---H---I---J---K---W---Y
+      |   |   |   |   |   |   |   |   |   |   |   |   |
+      L   M   N   O   P   Q   R   S   T   U   V   X   Z
 
       city "München" state="Baden-Württemberg" country=DEU at=A
       city "ŁÓDŹ" state="ŁÓDZKIE" country=DEU at=K
+      road ABC "Lange Straße"
       road AL "Feldgasse" left=1-59
       road BM "BERLINER STRASSE" left=1-59
       road CN "Žižkova" left=1-59
@@ -392,8 +393,9 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road GR "COURTSIDE DRIVE"
       road HS "NORTH PARKWAY"
       road IT "NORTH WILMOT COURT"
-      road JU "PARK STREET" left=1-59
+      road JU "PARK ROAD E" left=1-59
       road WX "WEST BROAD STREET" left=1-99
+      road YZ "O'HARA LANE" left=1-59
       road KV "ŁĄKOWA" left=1-59 city="ŁÓDŹ"
       house L "Feldgasse" number=12 suffix=a)");
   ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
@@ -401,16 +403,23 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
   for (const auto& [line, city, wanted] :
        {std::tuple{"Feldgasse 7", "München", "7 Feldgasse"},
         {"feldgasse 12a", "münchen, baden-württemberg", "12a Feldgasse"},
+        {"12a Feldgasse Apt 5", "München", "12a Feldgasse"},
+        {"Feldgasse 12 a", "München", "12a Feldgasse"},
+        {"Feldgasse 7 bis", "München", "7 Feldgasse"},
         {"Feldgasse 7/3", "München", "7 Feldgasse"},
         {"Berliner Str.", "München", "BERLINER STRASSE"},
         {"Berliner Str. 7", "München", "7 BERLINER STRASSE"},
         {"7 Berliner Straße", "München", "7 BERLINER STRASSE"},
         {"Berliner Straße 7", "", "7 BERLINER STRASSE"},
+        {"Berliner Str. at Lange Str.", "München", "BERLINER STRASSE @ Lange Straße"},
         {"žižkova 7", "München", "7 Žižkova"},
         {"łąkowa 7", "łódź, łódzkie", "7 ŁĄKOWA"},
         {"Łąkowa", "Łódź", "ŁĄKOWA"},
         {"7 broad st apt 5", "München", "7 BROAD STREET"},
         {"7 Broad St. #5", "München", "7 BROAD STREET"},
+        {"7 O'Hara Ln., #5", "München", "7 O'HARA LANE"},
+        {"7 feld ste anne", "München", ""},  // no suite
+        {"7 park ste a", "München", ""},
         {"1501 broad st", "München", "1501 EAST BROAD STREET"},
         {"1501 broad st", "", "1501 EAST BROAD STREET"},
         {"1501 w broad st", "München", "WEST BROAD STREET"},  // not the east
@@ -418,7 +427,11 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"north pkwy", "München", "NORTH PARKWAY"},
         {"wilmot co", "München", "NORTH WILMOT COURT"},
         {"n wilmot co", "", "NORTH WILMOT COURT"},
-        {"pa 7", "München", ""}}) {  // a road's number, and not a house of PARK STREET
+        // Roads' numbers, and not those of houses or flats.
+        {"pa 7", "München", ""},
+        {"fe 7", "München", ""},
+        {"7 park 9", "München", ""},
+        {"park road 9", "München", ""}}) {
     std::vector<FullAddress> candidates;
     const region::Point at = *engine.map.region().admins[0].centre;
     service.GetAddressCandidates({line, city, {at.y / 10, at.x / 10}}, candidates);

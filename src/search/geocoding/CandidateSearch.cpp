@@ -48,10 +48,14 @@ struct sSortFullAddress {
   }
 };
 
-bool isFlat(const std::string& word) {
+bool beginsWithDigit(const std::string& word) { return word[0] >= '0' && word[0] <= '9'; }
+
+// APT 5 and UNIT B, but not STE ANNE or FLAT ROCK.
+bool beginsFlat(const std::string& word, const std::string& next) {
   constexpr std::string_view words[] = {"APT",  "APARTMENT", "BLDG",  "FL",  "FLAT",
                                         "ROOM", "STE",       "SUITE", "UNIT"};
-  return std::ranges::find(words, word) != std::end(words);
+  return std::ranges::find(words, word) != std::end(words) &&
+         (next.size() == 1 || next.find_first_of("0123456789") != next.npos);
 }
 
 bool namesDirection(const std::string& street) {
@@ -60,8 +64,18 @@ bool namesDirection(const std::string& street) {
          Text::GetDirectionString(name.substr(name.rfind(' ') + 1));
 }
 
+// Without directions, but with the letter of COUNTY ROAD E.
 auto countWords(const std::string& street) {
-  return std::ranges::count(normalisedStreet(street), ' ');
+  const bool hasLetter = street.size() > 1 && street[street.size() - 2] == ' ';
+  return std::ranges::count(normalisedStreet(street), ' ') + hasLetter;
+}
+
+// Whether a street may have this whole name: ROUTE 12 is no house in ROUTE ROYALE, nor PA 39 one in
+// PARKWAY.
+bool isCalled(const std::string& street, const std::string& name) {
+  constexpr size_t leastLetters = 3;  // of a name cut short
+  return countWords(street) <= countWords(name) &&
+         (name.size() >= leastLetters || name.size() == street.size());
 }
 
 }  // namespace
@@ -69,7 +83,7 @@ auto countWords(const std::string& street) {
 struct CandidateSearch::StreetLine {
   StreetLine(const std::string& text, bool keepPunctuation) : isEmpty(text.empty()) {
     ParseStreetText(text, street, crossStreet, houseNumber, keepPunctuation);
-    dropFullStop();
+    dropLastMarks();
     if (crossStreet.empty() || text.find('@') != text.npos) return;
     wholeName = text.substr(houseNumber.empty() ? 0 : text.find(' '));
     wholeName = keepPunctuation ? Text::Trim(wholeName) : cleaned(wholeName);
@@ -89,28 +103,31 @@ struct CandidateSearch::StreetLine {
   bool takeEnd() {
     std::vector<std::string> words = tokensOf(street);
     if (!crossStreet.empty() || words.size() < 2) return false;
-    const auto flat = std::find_if(words.begin() + 1, words.end(), isFlat);
+    const auto flat = std::adjacent_find(words.begin() + 1, words.end(), beginsFlat);
     if (flat != words.end()) {
       words.erase(flat, words.end());
     } else {
-      if (!std::isdigit(static_cast<unsigned char>(words.back()[0]))) return false;
+      // 12 A and 12 BIS lie beside 12.
+      if (words.size() > 2 && !beginsWithDigit(words.back()) &&
+          Text::IsStringAllNumber(words[words.size() - 2]))
+        words.pop_back();
+      if (!beginsWithDigit(words.back())) return false;
       // Of several numbers the first is the house's.
       if (houseNumber.empty()) isNumberBehind = true;
       if (isNumberBehind) houseNumber = words.back();
       words.pop_back();
     }
+    isWhole = true;
     street = joined(words);
     Text::Trim(street);
-    dropFullStop();
+    dropLastMarks();
     return true;
   }
   bool takeUnfinished() {
     reading.isUnfinished = true;
     return normalisedStreet(street, true) != normalisedStreet(street);
   }
-  void dropFullStop() {
-    if (street.ends_with('.')) street.pop_back();
-  }
+  void dropLastMarks() { street.erase(street.find_last_not_of(".,") + 1); }
   void takeNumberForName() { street = std::exchange(houseNumber, "") + ' ' + street; }
   void takeCrossingForName() {
     street = std::exchange(wholeName, "");
@@ -121,6 +138,7 @@ struct CandidateSearch::StreetLine {
   std::string street, crossStreet, houseNumber;
   std::string wholeName;  // where two streets may be one, as in SCOTT AND WHITE DRIVE
   bool isNumberBehind = false;
+  bool isWhole = false;  // the street's name, as something stood behind it
   StreetReading reading;
 };
 
@@ -148,28 +166,30 @@ class CandidateSearch::Findings {
 CandidateSearch::Candidates CandidateSearch::Find(const FullAddress& request) const {
   if (std::max(request.firstLine.size(), request.secondLine.size()) > longestSearchText) return {};
   std::string first = Text::StringToUpper(request.firstLine);
+  std::ranges::replace(first, '#', ' ');  // a number's sign is part of no name
   Text::Trim(first);
   const std::string second = cleaned(request.secondLine).empty() ? "" : request.secondLine;
   const auto search = [&](const StreetLine& line) {
     Candidates found = second.empty() ? DoNearbySearch(line, request.center).candidates
                                       : FindInAdmins(line, second, request);
-    // ROUTE 12 is no house in ROUTE ROYALE, nor PA 39 one in PARK STREET.
-    if (line.isNumberBehind)
-      std::erase_if(found, [most = countWords(line.street)](const FullAddress& address) {
-        return countWords(address.combined.street) > most;
+    if (line.isWhole)
+      std::erase_if(found, [&](const FullAddress& address) {
+        return !isCalled(address.combined.street, line.street);
       });
     return found;
   };
-  const StreetLine plain(first, false), asTyped(first, true);
-  Candidates candidates = search(plain);
+  const StreetLine plain(first, false);
+  std::vector<StreetLine> lines{plain};
   // A map may file O'HARA LANE with its punctuation.
-  if (candidates.empty() && asTyped != plain) candidates = search(asTyped);
-  if (StreetLine lettered = plain; candidates.empty() && lettered.takeLetteredNumber())
-    candidates = search(lettered);
+  if (const StreetLine asTyped(first, true); asTyped != plain) lines.push_back(asTyped);
+  if (StreetLine lettered = plain; lettered.takeLetteredNumber()) lines.push_back(lettered);
+  Candidates candidates;
+  for (const StreetLine& line : lines)
+    if (candidates.empty()) candidates = search(line);
   const auto searchUnfinished = [&](StreetLine line) {
     if (candidates.empty() && line.takeUnfinished()) candidates = search(line);
   };
-  for (StreetLine line : {plain, asTyped}) {
+  for (StreetLine& line : lines) {
     constexpr int mostEnds = 3;
     searchUnfinished(line);
     for (int i = 0; i < mostEnds && candidates.empty() && line.takeEnd(); ++i) {

@@ -210,7 +210,8 @@ void RdSearcher::GetCrossStreetByStId(const FeatureId& street, const CrossStreet
                                       std::set<CrossStreet>& crossings) const {
   const std::string normalised = normalisedStreet(query.crossName);
   const auto isWanted = [&](const std::string& name) {
-    return MatchStreetName(name, query.crossName, normalised) != NoMatch;
+    return beginsWith(name, query.crossName) ||
+           MatchStreetName(name, query.crossName, normalised) != NoMatch;
   };
   StreetWalk walk(reader_);
   const StreetWalk::Visitor visit = [&](const StreetWalk::Meeting& met) {

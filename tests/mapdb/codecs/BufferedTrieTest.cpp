@@ -34,6 +34,8 @@ void searchDamaged(const std::string& good) {
     for (uint32_t i = 0; i < 6; ++i) trie.GetWord(word, i);
     trie.GetKey("abce", key);
     matches(trie, "a");
+    std::vector<uint32_t> ids;
+    trie.GetFoldedMatchable("ab", ids);
   };
   // The tables in the middle are long and all alike.
   constexpr size_t headLength = 60, tailLength = 80;

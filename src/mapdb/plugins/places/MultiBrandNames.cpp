@@ -96,35 +96,28 @@ class MultiBrandNameStd : public PlainBrandNames<MultiBrandNameStd> {
 // An index of all words.
 class BrandNameWordIndex : public WordIndex {
  public:
-  // What begins with a word in other letter case will do too.
   bool KeysForQuery(const char* query, AttrKeys& keys) const {
-    return AddWords(query ? query : "", keys, SIZE_MAX,
-                    [this](const std::string& word, auto& found) {
-                      found.clear();
-                      words_.GetFoldedMatchable(word, found);
-                      if (found.empty()) words_.GetMatchableEx(word, found);
-                    });
+    return AddWords(query ? query : "", keys, true);
   }
   bool KeysForAttribute(OrvikReader* reader, const FeatureId& id, AttrKeys& keys) const {
-    const auto find = [this](const std::string& word, auto& found) {
-      words_.GetMatchableEx(word, found);
-    };
     for (const std::string& name : allNames(reader, id))
-      if (!AddWords(name, keys, 1, find)) return false;
+      if (!AddWords(name, keys, false)) return false;
     return true;
   }
 
  private:
-  // The first keys that are found for each word. False when there are too many.
-  template <typename Find>
-  static bool AddWords(std::string_view text, AttrKeys& keys, size_t most, Find find) {
+  // Of a typed word all that begin with it, whatever the letters' case; of a stored one its own.
+  // False when there are too many.
+  bool AddWords(std::string_view text, AttrKeys& keys, bool isTyped) const {
     std::vector<std::string> words;
     CommonStringUtil::SplitBySpace(NormaliseBrandName(text, true), words);
-    std::vector<uint32_t> found;
     for (const std::string& word : words) {
-      find(word, found);
-      for (size_t i = 0; i < std::min(found.size(), most); ++i)
-        if (!keys.add(found[i])) return false;
+      std::vector<uint32_t> found;
+      if (isTyped) words_.GetFoldedMatchable(word, found);
+      if (found.empty()) words_.GetMatchableEx(word, found);
+      if (!isTyped && !found.empty()) found.resize(1);
+      for (const uint32_t key : found)
+        if (!keys.add(key)) return false;
     }
     return true;
   }
