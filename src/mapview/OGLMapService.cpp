@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "gl/GLESRenderInterface.h"
-#include "gl/GLESResources.h"
 #include "mapview/Session.h"
 #include "mapview/tiles/SharedThreadMapAdapter.h"
 #include "mapview/views/ServiceLog.h"
@@ -16,11 +15,6 @@ namespace {
 
 constexpr unsigned decodingWorkers = 4;
 constexpr std::chrono::minutes trafficLife(2);
-
-// Whether the current context still is the one that the mark was made in.
-bool hasMark(const Graphics::GpuBufferPtr& mark) {
-  return mark && glIsBuffer(static_cast<const Graphics::GLESGpuBuffer&>(*mark).m_buffer);
-}
 
 }  // namespace
 
@@ -49,14 +43,13 @@ bool OGLMapService::WithSession(const std::function<void(Session&)>& work) {
 
 std::shared_ptr<IQzMapEngine> OGLMapService::CreateAndInitMapEngine(
     const std::string& configuration) {
-  // The old one goes first: later its names of textures and buffers would be the new one's. In a
-  // new context the host may already have given them to its own, so there they are left alone.
+  // The old one goes first: in a new context its names of textures and buffers would be the new
+  // one's.
   std::unique_lock lock(m_sessionLock);
   std::shared_ptr<Session> session = std::move(m_session);
   lock.unlock();
   session.reset();
-  const bool isOldContext = hasMark(std::exchange(m_contextMark, nullptr));
-  if (isOldContext) m_device->Finish();
+  if (m_device) m_device->Finish();
   m_device = std::make_shared<Graphics::GLESRenderInterface>();
 
   const auto sources = std::make_shared<Maps::MapDataProxyFactory>(m_sharedThreadMapAdapter);
@@ -67,7 +60,6 @@ std::shared_ptr<IQzMapEngine> OGLMapService::CreateAndInitMapEngine(
   if (*settings->settings->GetParam<bool>("precompile_if_available"))
     m_device->InitGraphicsLibrary(Platform::lookUpGraphicsFunction);
   session = std::make_shared<Session>(engine, sources, *m_preferences);
-  m_contextMark = m_device->CreateGpuBuffer({.size = 1});
 
   lock.lock();
   m_session = std::move(session);
@@ -91,8 +83,8 @@ std::shared_ptr<Maps::MapClientSupport> OGLMapService::GetMapClientSupport() {
   return m_session ? m_session->support : nullptr;
 }
 
-void OGLMapService::RefreshEngineRouteCache(bool hasRoutes) {
-  if (!WithSession([=](Session& session) { session.views.RefreshEngineRouteCache(hasRoutes); }))
+void OGLMapService::RefreshEngineRouteCache() {
+  if (!WithSession([](Session& session) { session.views.RefreshEngineRouteCache(); }))
     log("[RefreshEngineRouteCache] MapEngine not initialized.");
 }
 

@@ -11,8 +11,7 @@
 
 namespace Qz::Graphics {
 class GLESRenderInterface;
-class GpuBuffer;
-}  // namespace Qz::Graphics
+}
 namespace Qz::Maps {
 class MapClientSupport;
 class SharedThreadMapAdapter;
@@ -50,9 +49,8 @@ class OGLMapService : public MapSurface {
   void GetSnapshot(const std::string& viewName, int x, int y, int width, int height, void* buffer,
                    int& filledSize) override;
 
-  // For the route controller: its routes have changed or gone, and it is to give them to each new
-  // engine.
-  void RefreshEngineRouteCache(bool hasRoutes = true);
+  // For the route controller: its routes have changed, and it is to give them to each new engine.
+  void RefreshEngineRouteCache();
   void WhenEngineIsMade(std::function<void()> feedRoutes) { m_feedRoutes = std::move(feedRoutes); }
 
  private:
@@ -79,7 +77,6 @@ class OGLMapService : public MapSurface {
   // The drawing thread's.
   int m_lastFrameTicket = 0;
   std::shared_ptr<Graphics::GLESRenderInterface> m_device;
-  std::shared_ptr<Graphics::GpuBuffer> m_contextMark;  // only the device's context knows it
 
   // Shared while the engine is used, so that it ends on the drawing thread and before the next
   // begins.

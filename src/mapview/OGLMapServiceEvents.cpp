@@ -95,6 +95,9 @@ void OGLMapService::SubscribeToVehicle() {
   });
   Subscribe<StopNavigationRequest>(nullptr, [](const auto&, Session& session) {
     session.views.PlaceDeviationIndicator(std::nullopt);
+    // Else those that were asked for would show on the next trip too.
+    for (const auto& [name, view] : session.views.All())
+      session.engine->DisableAllTurnArrows(view.m_view);
   });
   // A drive may also end by itself, and a last status may come after the host's request.
   Subscribe<NavigationModeUpdate>(nullptr, [](const auto& navigation, Session& session) {
@@ -157,7 +160,9 @@ void OGLMapService::SubscribeToPlatform() {
       const std::shared_lock inUse(m_sessionLock);
       const std::lock_guard lock(m_viewMutex);
       m_preferences->m_disableRoutesInSatelliteView = setting.getValue() == "1";
-      if (m_session && setting.getValue() != "1") m_session->views.ShowHiddenRoads();
+      if (!m_session || setting.getValue() == "1") return;
+      for (const auto& [name, view] : m_session->views.All())
+        m_session->engine->SetBool(view.m_view, eParameterBool_ShowRoads, true);
       return;
     }
   };

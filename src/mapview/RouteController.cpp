@@ -119,7 +119,7 @@ void RouteController::handle(const DerUvo::Events::StopNavigationRequest&) {
   for (Question& question : m_questions) question.isOutdated = true;
   Post([this] {
     Clear();
-    OGLMapService::GetInstance()->RefreshEngineRouteCache(false);
+    OGLMapService::GetInstance()->RefreshEngineRouteCache();
   });
 }
 
@@ -148,9 +148,7 @@ void RouteController::AppendSegmentsToRoute(MapRoute& route, const Route& source
 void RouteController::HandleNavigationResponseTask(const NavigationResponse& response) {
   if (isLaterPiece(response)) {
     const Route piece = response.getRoutes(0);
-    if (m_routes.empty() ||
-        (piece.hasRouteId() && piece.getRouteId() != m_routes.front().m_routeId))
-      return;
+    if (m_routes.empty() || piece.getRouteId() != m_routes.front().m_routeId) return;
     AppendSegmentsToRoute(m_routes[0], piece);
     if (response.getCompleted() || IsUpdateDue()) UpdateRoutes({m_routes.data(), 1});
     return;

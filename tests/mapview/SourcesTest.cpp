@@ -299,18 +299,6 @@ TEST_F(Sources, WhatFailedWithoutANetworkIsAskedForWhenThatReturns) {
   EXPECT_GE(pixelsOf(highway), 30) << "what is there stays";
 }
 
-TEST_F(Sources, WhatTheHostHasMadeInANewContextOutlivesTheOldEngine) {
-  open();
-  ASSERT_TRUE(shows(highway));
-  const support::Surface newSurface(side, side);
-  GLuint textures[500];
-  glGenTextures(500, textures);
-  for (const GLuint texture : textures) glBindTexture(GL_TEXTURE_2D, texture);
-  open();
-  EXPECT_TRUE(std::ranges::all_of(textures, glIsTexture));
-  EXPECT_TRUE(shows(highway));
-}
-
 struct Held {
   static Held now() {
     Held held;

@@ -371,11 +371,6 @@ TEST_F(Views, ARouteShowsWithItsArrowUntilTheNavigationStops) {
 TEST_F(Views, AnArrowMayBeAskedForBeforeItsRouteAndGoesWithIt) {
   auto nextTurn = forView<MapViewEnableTurnArrowsRequest>().setRouteName("7");
   nextTurn.appendSegmentIndexes(1);
-  const auto stops = [&] {
-    publish(StopNavigationRequest());
-    publish(Internal::RoutePlanResponse());  // it lets all that waits go first
-    return loses(routeColor);
-  };
   for (const bool areAllWanted : {false, true}) {
     for (const bool isHiddenBefore : {false, true}) {
       areAllWanted ? publish(forView<MapViewEnableAllTurnArrowsRequest>()) : publish(nextTurn);
@@ -390,14 +385,23 @@ TEST_F(Views, AnArrowMayBeAskedForBeforeItsRouteAndGoesWithIt) {
         publish(forView<MapViewDisplayRoutesRequest>());
         EXPECT_TRUE(loses(turnArrow));
       }
-      ASSERT_TRUE(stops());
+      publish(StopNavigationRequest());
+      ASSERT_TRUE(loses(routeColor));
       displayRoute();
       startNavigation();
       EXPECT_TRUE(shows(routeColor, 200));
       EXPECT_EQ(pixelsOf(turnArrow), 0) << areAllWanted << isHiddenBefore;
-      ASSERT_TRUE(stops());
+      publish(StopNavigationRequest());
+      ASSERT_TRUE(loses(routeColor));
     }
   }
+  startNavigation();
+  ASSERT_TRUE(shows(routeColor, 200));
+  publish(StopNavigationRequest());
+  publish(forView<MapViewEnableAllTurnArrowsRequest>());  // for the next trip
+  ASSERT_TRUE(loses(routeColor));
+  startNavigation();
+  EXPECT_TRUE(shows(turnArrow));
 }
 
 TEST_F(Views, EachShowsWhatIsAskedOfItAlone) {

@@ -96,10 +96,17 @@ Words sides(Words words) {
   return words;
 }
 
-class Listening : public testing::Test {
+// Before all that uses the cache: its path then stays.
+class WithFolder {
+ protected:
+  WithFolder() { Qz::Foundation::SimpleFileSystem::SetDataCachePath(folder_.path()); }
+
+  const support::TemporaryFolder folder_;
+};
+
+class Listening : protected WithFolder, public testing::Test {
  protected:
   Listening() {
-    Qz::Foundation::SimpleFileSystem::SetDataCachePath(folder_.path());
     Qz::Foundation::SimpleFileSystem::SetDataStoragePath(support::resourcePath());
     audio_.Init(nullptr);
     audio_.SetStoragePath(support::resourcePath("guidance/rules"),
@@ -157,7 +164,6 @@ class Listening : public testing::Test {
     return samples;
   }
 
-  const support::TemporaryFolder folder_;
   const std::shared_ptr<Qz::Foundation::TaskManager> workers_ =
       Qz::Foundation::FoundationFactory::GetTaskManagerObj();
   const std::shared_ptr<Qz::Tts::TtsService> voice_ = Qz::Tts::TtsService::CreateInstance();

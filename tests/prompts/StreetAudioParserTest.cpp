@@ -89,6 +89,7 @@ TEST(StreetNames, TheEnglishTablesWriteAbbreviationsOut) {
                         {"OR 99E", "Oregon 99E"},
                         {"ST 2183", "State Road 21 83"},
                         {"County Road N", "County Road N"},
+                        {"State Road N", "State Road N"},
                         {"Route E", "Route E"},
                         {"AVENUE S", "AVENUE S"},
                         {"Road N NW", "Road N Northwest"},

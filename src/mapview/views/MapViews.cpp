@@ -191,7 +191,7 @@ void MapViews::SetLayers(const MapViewSetPropertiesRequest& request, OGLMapView&
     const bool isOn = request.getSatelliteImagesEnabled();
     const bool hidesRoads = m_preferences.m_disableRoutesInSatelliteView;
     m_engine.EnableRasterType(view.m_view, isOn ? eRasterEnable_Aerial : eRasterEnable_None);
-    HideRoads(view, isOn && hidesRoads);
+    if (hidesRoads) m_engine.SetBool(view.m_view, eParameterBool_ShowRoads, !isOn);
     said << "DisableRoutesInSatellitesView: " << hidesRoads
          << ", ShowSatelliteImages:" << yesOrNo(isOn);
   }
@@ -201,15 +201,6 @@ void MapViews::SetLayers(const MapViewSetPropertiesRequest& request, OGLMapView&
     m_engine.SetBool(view.m_view, eParameterBool_ShowAdi, isOn && view.m_isIndicatorPlaced);
     said << "ShowAutoDeviationIndicator:" << yesOrNo(isOn);
   }
-}
-
-void MapViews::HideRoads(OGLMapView& view, bool areHidden) {
-  if (std::exchange(view.m_hidesRoads, areHidden) != areHidden)
-    m_engine.SetBool(view.m_view, eParameterBool_ShowRoads, !areHidden);
-}
-
-void MapViews::ShowHiddenRoads() {
-  for (auto& [name, view] : m_views) HideRoads(view, false);
 }
 
 void MapViews::SetCamera(const MapViewSetPropertiesRequest& request, OGLMapView& view,

@@ -42,9 +42,6 @@ class MapViews {
   void handle(const DerUvo::Events::MapViewGetPropertiesRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewScreenshotRequest&, OGLMapView&);
 
-  // After the host has taken back that satellite images hide them.
-  void ShowHiddenRoads();
-
   // Moves the camera at once; what the touch has hit is told at the next frame.
   void HandleTouchEvent(const TouchEvent& touch);
 
@@ -84,9 +81,8 @@ class MapViews {
   void handle(const DerUvo::Events::MapViewDisableTurnArrowsRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewEnableAllTurnArrowsRequest&, OGLMapView&);
   void handle(const DerUvo::Events::MapViewDisableAllTurnArrowsRequest&, OGLMapView&);
-  // After the routes of the route proxy have changed. Views that show none are spared that, unless
-  // the routes have gone: what was asked of the old ones must go with them.
-  void RefreshEngineRouteCache(bool hasRoutes);
+  // After the routes of the route proxy have changed.
+  void RefreshEngineRouteCache();
 
   // Assets and annotations: MapViewsAnnotations.cpp
   void handle(const DerUvo::Events::MapViewLoadAssetRequest&);
@@ -121,7 +117,6 @@ class MapViews {
   std::string AddConfigurations(Items&& items, const IQzMapEngine::ConfPtr& config);
   void SetLayers(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
-  void HideRoads(OGLMapView& view, bool areHidden);
   void SetCamera(const DerUvo::Events::MapViewSetPropertiesRequest&, OGLMapView&,
                  std::ostream& said);
   void TakeScreenshot(const Screenshot& wanted) const;

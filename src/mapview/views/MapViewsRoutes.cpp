@@ -42,9 +42,9 @@ void MapViews::handle(const MapViewDisplayRoutesRequest& request, OGLMapView& vi
   logFor(request, ' ', said);
 }
 
-void MapViews::RefreshEngineRouteCache(bool hasRoutes) {
+void MapViews::RefreshEngineRouteCache() {
   for (const auto& [name, view] : m_views) {
-    if (hasRoutes && view.m_routeIds.empty()) continue;
+    if (view.m_routeIds.empty()) continue;
     ShowRoutes(view, view.m_routeIds);
     log("[RefreshEngineRouteCache] viewName:", name);
   }

@@ -59,7 +59,6 @@ struct OGLMapView {
   bool m_showAutoDeviationIndicator = false;
   bool m_frameAutoDeviationIndicator = false;  // until the user zooms
   bool m_isIndicatorPlaced = false;
-  bool m_hidesRoads = false;  // below satellite images
   bool m_trafficIncidentsEnabled = false, m_trafficCamerasEnabled = false,
        m_speedTrapEnabled = false;
   std::map<std::string, AnnotationDetail> m_annotations = {};

@@ -104,7 +104,7 @@ void ClipRequests::GotAudioResponse(const Clips& answered) {
       stores_.AddAudio(*clip);
   if (EndsRunningRequest(answered)) {
     // It may be the failure of a request that was cancelled, and ours is still to come.
-    if (answered.empty()) failed_.insert(failed_.end(), running_.begin(), running_.end());
+    if (answered.empty()) failed_ = running_;
     running_.clear();
   }
   FetchPackSendAudioRequests();

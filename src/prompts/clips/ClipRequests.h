@@ -39,7 +39,7 @@ class ClipRequests
   ClipStores& stores_;
   std::mutex requestLock_;  // taken before the stores' locks and the bus's queue
   Clips running_;           // guarded by requestLock_: what the request under way asked for
-  Clips failed_;            // guarded by requestLock_: what the server seems to lack
+  Clips failed_;            // guarded by requestLock_: what the last failure seemed to be about
   Clips waiting_;           // guarded by requestLock_: oldest first
 };
 

@@ -74,12 +74,11 @@ void QzMapCanvasRoutes::AddRoute(const std::string& name, const QzMapArrowParams
   store_->AddRoute(route);
 }
 
-// What was asked of a route goes with it, as another may come under its name, and what was asked of
-// all goes with the last.
+// What was asked of a route goes with it: another may come under its name.
 void QzMapCanvasRoutes::CompleteRoute() {
   store_->CompleteRoute();
   const std::lock_guard lock(arrowMutex_);
   std::erase_if(arrowSwitches_, [this](const ArrowSwitch& wanted) {
-    return wanted.hasMetRoute && Find(wanted.route).empty();
+    return wanted.route && wanted.hasMetRoute && Find(wanted.route).empty();
   });
 }
