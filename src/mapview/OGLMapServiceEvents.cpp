@@ -64,18 +64,22 @@ void OGLMapService::SubscribeToViewRequests() {
 
 void OGLMapService::SubscribeToVehicle() {
   MapPreferences& preferences = *m_preferences;
-  Subscribe<VehiclePosition>(noEngine, [&preferences](const VehiclePosition& position,
-                                                      Session& session) {
+  const auto takePosition = [this, &preferences](const VehiclePosition& position) {
+    const std::shared_lock inUse(m_sessionLock);
+    const std::lock_guard lock(m_viewMutex);
     const Location place = position.getMatchedLocation();
-    if (place.getLatitude() != 0 && place.getLongitude() != 0) {
+    const bool isKnown = place.getLatitude() != 0 && place.getLongitude() != 0;
+    if (isKnown) {  // also without an engine: its views begin there
       preferences.m_vehicleLocation.copyFrom(place);
-      const int radius = std::max(Messages::cutToInt(position.getPositionErrorRadiusInMeters()), 0);
       preferences.m_vehicleHeading = position.getHeading();
-      preferences.m_vehicleErrorMeters = radius;
-      session.views.ShowVehicle();
+      preferences.m_vehicleErrorMeters =
+          std::max(Messages::cutToInt(position.getPositionErrorRadiusInMeters()), 0);
     }
-    session.views.FrameDeviationIndicator();
-  });
+    if (!m_session) return log("[VehiclePosition] ", noEngine);
+    if (isKnown) m_session->views.ShowVehicle();
+    m_session->views.FrameDeviationIndicator();
+  };
+  EventBus::getMain()->subscribe<VehiclePosition>(takePosition, this);
 
   Subscribe<LocationUpdatedRequest>(
       noEngine, [&preferences](const LocationUpdatedRequest& fix, Session& session) {

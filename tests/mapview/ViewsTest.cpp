@@ -132,34 +132,39 @@ TEST_F(Views, TheCameraGoesWhereItIsToldAndFollowsTheVehicle) {
   }
 }
 
-TEST_F(Views, TheMapStaysWhenTheFingersOfAPinchLiftOneByOne) {
+TEST_F(Views, TheMapStaysWhenTheFingersOfAPinchComeAndLiftOneByOne) {
+  using enum TouchEvent::Kind;
   const std::vector<TouchEvent::Kind> cases[] = {
-      {TouchEvent::PinchEnd, TouchEvent::TouchEnd},
-      {TouchEvent::PinchEnd, TouchEvent::TouchMove, TouchEvent::TouchEnd},
-      {TouchEvent::TouchMove, TouchEvent::PinchEnd, TouchEvent::TouchEnd},
-      {TouchEvent::TouchEnd, TouchEvent::PinchEnd},
-      {TouchEvent::TouchEnd}};
-  for (const auto& lifting : cases) {
+      {TouchBegin, PinchBegin, PinchMove, PinchEnd, TouchEnd},
+      {TouchBegin, PinchBegin, PinchMove, PinchEnd, TouchMove, TouchEnd},
+      {TouchBegin, PinchBegin, PinchMove, TouchMove, PinchEnd, TouchEnd},
+      {TouchBegin, PinchBegin, PinchMove, TouchEnd, PinchEnd},
+      {TouchBegin, PinchBegin, PinchMove, TouchEnd},
+      {PinchBegin, TouchBegin, PinchMove, PinchMove, PinchEnd, TouchEnd},
+      {TouchBegin, PinchMove, PinchMove, TouchBegin, PinchEnd, TouchEnd}};
+  for (const auto& gesture : cases) {
     publish(forView<MapViewSetPropertiesRequest>().setZoomLevel(3));
     publish(forView<MapViewLookAtViewpointRequest>().setLocation(locationOf({0, 0})));
     frame();
-    service->HandleTouchEvent({TouchEvent::TouchBegin, "main", 60, 128});
-    service->HandleTouchEvent({TouchEvent::PinchBegin, "main", 128, 128, 100});
-    service->HandleTouchEvent({TouchEvent::PinchMove, "main", 128, 128, 200});
-    for (const auto kind : lifting) {
-      const bool isPinch = kind == TouchEvent::PinchEnd;
-      service->HandleTouchEvent({kind, "main", isPinch ? 128.f : 60, 128, isPinch ? 200.f : 0});
+    float pinch = 0;
+    for (const auto kind : gesture) {
+      // Once the pair has parted, the host can tell only where the finger is that stays.
+      if (kind == PinchBegin || kind == PinchMove)
+        service->HandleTouchEvent({kind, "main", 128, 128, pinch += 100});
+      else
+        service->HandleTouchEvent({kind, "main", 60, 128});
       frame();
     }
-    EXPECT_FLOAT_EQ(zoom(), 2) << &lifting - cases;
-    EXPECT_TRUE(looksAt({0, 0})) << &lifting - cases;
+    EXPECT_FLOAT_EQ(zoom(), 2) << &gesture - cases;
+    EXPECT_TRUE(looksAt({0, 0})) << &gesture - cases;
   }
 }
 
-TEST_F(Views, ANewOneStartsWhereTheVehicleWasLast) {
+TEST_F(HostMap, ANewViewStartsWhereTheVehicleWasLast) {
   const Spot spot{3000, 2000};
   publish(VehiclePosition().setMatchedLocation(locationOf(spot)).setHeading(90));
-  const auto openAnother = [&](const std::string& name) {
+  for (const std::string name : {"first", "second", "after a lost context"}) {
+    if (name != "second") service->CreateAndInitMapEngine("");
     auto request = MapViewOpenRequest().setViewName(name).setWidth(side).setHeight(side);
     publish(request.setDotsPerInch(160));
     frame();
@@ -169,11 +174,8 @@ TEST_F(Views, ANewOneStartsWhereTheVehicleWasLast) {
     publish(middle);
     const Location place = answers.seen.at(0).getLocations(0);
     const Spot seen = Spot::of(place.getLatitude(), place.getLongitude());
-    return std::hypot(seen.east - spot.east, seen.north - spot.north);
-  };
-  EXPECT_LT(openAnother("second"), 50);
-  service->CreateAndInitMapEngine("");
-  EXPECT_LT(openAnother("main"), 50) << "after a lost context";
+    EXPECT_LT(std::hypot(seen.east - spot.east, seen.north - spot.north), 50) << name;
+  }
 }
 
 TEST_F(Views, APreferredZoomLimitsThatOfARegion) {

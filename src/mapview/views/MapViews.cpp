@@ -246,10 +246,15 @@ void MapViews::HandleTouchEvent(const TouchEvent& touch) {
   if (!view || touch.kind < TouchEvent::TouchBegin || touch.kind > TouchEvent::Tap) return;
   if (touch.kind != TouchEvent::Tap) {
     const bool isPinch = touch.kind >= TouchEvent::PinchBegin;
-    const auto phase = static_cast<eTouchEvent>(touch.kind % TouchEvent::PinchBegin);
-    // While two fingers are down, one of them alone moves nothing: the pair is where it was.
+    auto phase = static_cast<eTouchEvent>(touch.kind % TouchEvent::PinchBegin);
+    // A pinch begins with the first that is heard of it, and ends once, where the pair was last.
+    if (isPinch && !view->m_pinch) {
+      if (phase == eTouchEvent_End) return;
+      phase = eTouchEvent_Begin;
+    }
+    // While two fingers are down, one of them alone moves nothing.
     if (phase == eTouchEvent_Begin) view->m_pinch.reset();
-    if (isPinch) view->m_pinch = touch;
+    if (isPinch && phase != eTouchEvent_End) view->m_pinch = touch;
     const TouchEvent felt = view->m_pinch.value_or(touch);
     if (phase == eTouchEvent_End) view->m_pinch.reset();
     const auto [x, y] = view->toViewPixels(felt.x, felt.y);

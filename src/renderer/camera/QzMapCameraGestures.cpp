@@ -44,8 +44,9 @@ void QzMapCameraManager::HandleTouch(eTouchEvent event, std::optional<uint64_t> 
   if (event == eTouchEvent_Begin) {
     touching_ = true;
     QZ_LOG(topic, Info) << "TouchEvent: BEGIN";
-    // The map is held where the last frame showed it. Only a turn goes on, to the orientation that
-    // was asked for and the heading that the rendering mode prescribes, unless the finger turns it.
+    // The map is held where the last frame showed it. What is prescribed still comes, unless the
+    // finger turns the map: the orientation, the rendering mode's heading and tilt, and the place
+    // of a vehicle that is followed.
     const bool blending = !blends_.empty() && !blends_.front().Finished();
     const double orientation = target_.orientation;
     if (orbits || blending) target_ = master_.GetAttributes();
@@ -72,17 +73,10 @@ void QzMapCameraManager::PanCamera(eTouchEvent event, std::optional<uint64_t> ti
   const auto from = QzMapCamera::HitGround(lastTouch_.ray);
   const auto to = QzMapCamera::HitGround(touch.ray);
   if (!from || !to) return;
-  const QzMapCameraAttributes before = target_;
-  MoveTarget(*from - *to);
+  MoveTarget(*from - *to, (lastTouch_.pinch - touch.pinch) * *settings_.zoomSensitivity);
   // That also keeps the ground between pinching fingers. A fling takes their own way only.
   const Vec3d step =
       *to - QzMapCamera::HitGround(master_.GetTouchRay(lastTouch_.pixel)).value_or(*to);
-  SetTargetZoom(
-      float(target_.zoom - (touch.pinch - lastTouch_.pinch) * *settings_.zoomSensitivity));
-  // A blend that runs goes along, or it would hold the map back from the finger.
-  for (QzMapCameraAnimation& blend : blends_)
-    blend.Shift(target_.origin.X() - before.origin.X(), target_.origin.Y() - before.origin.Y(),
-                target_.zoom - before.zoom);
   if (timeStep)
     AddSample({*timeStep, step, 0, 0});
   else if (event == eTouchEvent_Move)

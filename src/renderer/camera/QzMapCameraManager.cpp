@@ -244,8 +244,13 @@ void QzMapCameraManager::SetTargetZoom(float zoom) {
   target_.SetZoom(zoom, *settings_.zoomLowerBound, *settings_.zoomUpperBound);
 }
 
-void QzMapCameraManager::MoveTarget(const Vec3d& step) {
+void QzMapCameraManager::MoveTarget(const Vec3d& step, double levels) {
+  const QzMapCameraAttributes before = target_;
   target_.SetOrigin(DM5Position(target_.origin.Raw() + step));
+  SetTargetZoom(float(target_.zoom + levels));
+  for (QzMapCameraAnimation& blend : blends_)
+    blend.Shift(target_.origin.X() - before.origin.X(), target_.origin.Y() - before.origin.Y(),
+                target_.zoom - before.zoom);
 }
 
 void QzMapCameraManager::SetZoom(float zoom) {
@@ -300,8 +305,10 @@ void QzMapCameraManager::SetRenderingMode(eRenderingMode mode) {
 void QzMapCameraManager::SetInteractionMode(eInteractionMode mode) {
   // The end of a touch may be lost, and would be waited for.
   if (mode == eInteractionMode_FollowVehicle) touching_ = false;
-  // A finger that leads the map out of following is not to be lagged behind.
-  if (interactionMode_.exchange(mode) != mode && !touching_) StartAnimation("SetInteractionMode()");
+  if (interactionMode_.exchange(mode) == mode) return;
+  // A finger that leads the map out of following holds it, also on its way to the vehicle.
+  if (touching_) target_.origin = master_.GetOrigin();
+  if (!touching_ || !blends_.empty()) StartAnimation("SetInteractionMode()");
 }
 
 void QzMapCameraManager::SetScreenSize(uint32_t width, uint32_t height, float dotsPerInch) {

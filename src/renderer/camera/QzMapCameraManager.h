@@ -141,7 +141,8 @@ class QzMapCameraManager {
                  float dotsPerInch) const;
   void CopySettings(QzMapCameraAttributes& record) const;
   void SetTargetZoom(float zoom);
-  void MoveTarget(const Qz::math::Vec3d& step);
+  // As a finger or its fling does. A blend that runs goes along, or it would hold the map back.
+  void MoveTarget(const Qz::math::Vec3d& step, double levels = 0);
   void StartAnimation(const char* cause);
   void ClearAnimations(const char* cause);
   bool HeadingIsPrescribed() const;

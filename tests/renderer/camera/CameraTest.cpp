@@ -142,13 +142,15 @@ TEST_F(CameraTest, ValuesThatAreNoNumbersLeaveItAsItWas) {
 }
 
 TEST_F(CameraTest, TheGroundStaysUnderTheFingerAndAFlingRunsDown) {
-  for (const bool timed : {false, true}) {
+  for (const auto& [timed, flying] : {std::pair{false, false}, {true, false}, {true, true}}) {
+    if (flying) cameras->SetLookAtPoint(Centre() + Vec3d(5000, 0, 0));
+    Run(10);
     const Point3d grabbed = GroundAt(400, 300);
     Drag(20, 5, 0, timed);
     EXPECT_TRUE(closeTo(PixelOf(grabbed), 500, 300));
     Run(1);
-    EXPECT_NEAR(PixelOf(grabbed).x(), 504.6, 0.3);
-    Run(30);
+    EXPECT_NEAR(PixelOf(grabbed).x(), 504.6, 0.3) << flying;
+    Run(90);
     EXPECT_FALSE(cameras->IsAnimating());
     EXPECT_NEAR(PixelOf(grabbed).x(), 557, 4);
   }
@@ -199,9 +201,11 @@ TEST_F(CameraTest, NoMovementHoldsTheMapBackFromTheFingers) {
     cameras->SetZoom(3);
     Settle();
     if (turns) cameras->SetOrientation(eOrientation_LandscapeLeft);
+    vehicle->position = DM5Position(Centre() + Vec3d(5000, 0, 0));  // with a turn, it flies there
+    Run(2);
+    cameras->HandleTouchEvent(eTouchEvent_Begin, {400, 300}, 100);
     Run(2);
     const Point3d grabbed = GroundAt(400, 300);
-    cameras->HandleTouchEvent(eTouchEvent_Begin, {400, 300}, 100);
     cameras->SetInteractionMode(eInteractionMode_PanAndZoom);
     cameras->HandleTouchEvent(eTouchEvent_Move, {500, 330}, 100);
     Run(1);
