@@ -32,7 +32,7 @@ class Regions : public testing::Test {
  protected:
   Regions() {
     offer("1");
-    offerVoice(offered.path("voice"), 100'000);
+    offerVoice(offered.path("voice"), 1'000'000);  // more blocks than are fetched at once
     server.serveFolder(offered.path());
   }
   ~Regions() override { server.behave(); }
@@ -275,7 +275,9 @@ TEST_F(Regions, NeedNoVoiceThatTheServerLacks) {
   server.misbehave(Fault::NotFound, "/voice");
   Recorder<Qz::Events::Internal::TtsDataReady> voices;
   download();
+  restart();  // the voice still goes on
   server.behave();
+  Device::joinWifi();
   EXPECT_TRUE(Device::await([&] { return !voices.seen.empty(); }));
 }
 

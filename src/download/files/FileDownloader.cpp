@@ -186,9 +186,10 @@ void FileDownloader::PromoteWaitingTasks() {
   }
 }
 
+// The first job of a task needs no free place: all others may hang at another task's server.
 void FileDownloader::StartJobs(const Task& task) {
-  while (std::ssize(m_jobList) < resourceLimit &&
-         JobCountOf(task->Id()) < m_resAssignTable[task->Id()]) {
+  while (JobCountOf(task->Id()) == 0 || (std::ssize(m_jobList) < resourceLimit &&
+                                         JobCountOf(task->Id()) < m_resAssignTable[task->Id()])) {
     const Job job = task->CreateJob();
     if (!job) return;
     m_jobList.push_back(job);

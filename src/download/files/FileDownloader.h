@@ -22,10 +22,10 @@ class DownloadTask;
 // Whether the host says that the folder of the maps can be used now.
 bool announcesMapDataPath(const DerUvo::Events::FeatureListUpdateRequest& features);
 
-// Runs three download tasks at a time, shares ten transfers among them, and keeps them all in
-// "<root>/tmp/taskRecord.bin": after a restart they are there again, paused. Any thread may call.
-// Steering takes effect at once; a listener hears of it when the task's last job has ended, and
-// never under a lock.
+// Runs three download tasks at a time, shares ten transfers among them, at least one for each, and
+// keeps them all in "<root>/tmp/taskRecord.bin": after a restart they are there again, paused. Any
+// thread may call. Steering takes effect at once; a listener hears of it when the task's last job
+// has ended, and never under a lock.
 class FileDownloader : public std::enable_shared_from_this<FileDownloader>,
                        EventManager::EventHandler<DerUvo::Events::FeatureListUpdateRequest> {
  public:

@@ -20,9 +20,9 @@ class Task {
 
 // Runs the process's background work. Any thread may call it, tasks included; FoundationFactory
 // gives the one instance. High tasks may use all workers, medium ones 0.8 of them and low ones
-// half; what is above its limit waits, first in first out. Downloads are transfers, which have ten
-// workers of their own: a server that hangs holds up none of the rest. A task's function should not
-// throw: what it throws is logged and dropped.
+// half; what is above its limit waits, first in first out. Downloads are transfers, which have
+// twelve workers of their own: a server that hangs holds up none of the rest. A task's function
+// should not throw: what it throws is logged and dropped.
 class TaskManager {
  public:
   virtual ~TaskManager() = default;

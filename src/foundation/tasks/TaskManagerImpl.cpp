@@ -10,7 +10,7 @@ namespace Qz::Foundation {
 namespace {
 
 constexpr uint32_t instanceWorkers = 12;
-constexpr uint32_t transferWorkers = 10;
+constexpr uint32_t transferWorkers = 12;
 constexpr int resizeAttempts = 5;
 constexpr std::chrono::milliseconds ResizePause(50);
 

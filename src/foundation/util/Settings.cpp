@@ -2,6 +2,7 @@
 
 #include <cjson/cJSON.h>
 
+#include <cstring>
 #include <filesystem>
 
 #include "foundation/util/FileSystem.h"
@@ -58,6 +59,7 @@ void SecretSettingFileHelper::GetJsonObject() {
   std::error_code failed;
   const uintmax_t size = std::filesystem::file_size(path_, failed);
   isUnreadable_ = failed ? failed != std::errc::no_such_file_or_directory : size != text.size();
+  text.resize(std::strlen(text.c_str()));  // after a power cut, a file may hold zeros
   if (text.empty()) {
     text = Util::ReadFileFromPath(SimpleFileSystem::GetResourceFileName(FileName));
     if (!text.empty() && !isUnreadable_) Util::ReplaceFileAtPath(path_, text);

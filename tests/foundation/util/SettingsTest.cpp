@@ -34,10 +34,13 @@ class Settings : public testing::Test {
 };
 
 TEST_F(Settings, AnEmptyFileIsSeededFromTheResources) {
-  writeFile(file_, "");
   writeFile(shipped_, R"({"EnableLog":"1"})");
-  EXPECT_EQ(get("enablelog"), "1");
-  EXPECT_EQ(readFile(file_), readFile(shipped_));
+  for (const size_t zeros : {0, 100}) {
+    writeFile(file_, std::string(zeros, '\0'));
+    SecretSettingFileHelper::ReleaseInstance();
+    EXPECT_EQ(get("enablelog"), "1");
+    EXPECT_EQ(readFile(file_), readFile(shipped_));
+  }
   EXPECT_EQ(SecretSettingFileHelper::GetInstance(), SecretSettingFileHelper::GetInstance());
 }
 
