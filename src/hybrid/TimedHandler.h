@@ -89,7 +89,9 @@ class TimedHandler : public std::enable_shared_from_this<TimedHandler<Event>> {
   const Send toDevice_;
   const OnWin onWin_;
 
-  std::recursive_mutex lock_;  // guards all that follows; taken before the device's and the bus's
+  // Guards all that follows. Taken after the lock of a server's reply, and before the others of the
+  // server, the device's and the bus's.
+  std::recursive_mutex lock_;
   std::optional<ActionHandleMethod> winner_;
   bool isDeviceAsked_ = false;
   bool hasOneFailed_ = false;

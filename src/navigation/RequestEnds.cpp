@@ -125,8 +125,8 @@ void NavigationService::Withdraw(const Cancel& cancel, OpenRequest::Kind kind) {
   debug("Receive Client::", cancel.getClassName(),
         " requestId=", cancel.hasRequestId() ? std::to_string(cancel.getRequestId()) : "none");
   if (!cancel.hasRequestId()) return;
-  for (const OpenRequest& request : m_session.cancel(kind))
-    if (request.id != cancel.getRequestId()) GiveUp(request);
+  // Even with that id: on the bus, the host's cancel may have overtaken our question.
+  for (const OpenRequest& request : m_session.cancel(kind)) GiveUp(request);
 }
 
 void NavigationService::GiveUp(const OpenRequest& request) {

@@ -295,11 +295,13 @@ TEST_F(SlowServer, AReroutesAnswerNeverReachesAnotherTrip) {
   hold(deviation);
   hold(deviation);
   server.behave();
+  await([&] { return answers.size() >= 3; });
   EXPECT_THAT(outcome(), ElementsAre("server route", "server word", "server word end"));
 
   server.misbehave(Fault::Hang, "Deviation");
   hold(deviation);
   publish(request<StartNavigation>("AB", {"KL"}));
+  await([&] { return answers.size() >= 3; });
   EXPECT_THAT(outcome(), ElementsAre("server route", "server word", "server word end"));
   awaitFreeWorkers();
 }

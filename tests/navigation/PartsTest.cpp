@@ -195,6 +195,10 @@ TEST_F(Alerts, TheWorstOfEachGroupIsSpokenOnce) {
   // The one at 4000 is over, and there is a new one.
   engine_.AddTrafficIncidents({at(6500, jam, 1), at(7000, jam)}, "1");
   EXPECT_THAT(driveTo(8000), ElementsAre(Pair(6500, 4900)));
+
+  // What is far yet is told in time, though the next answer may be lost.
+  engine_.AddTrafficIncidents({at(25'000, jam)}, "1");
+  EXPECT_THAT(driveTo(12'000), ElementsAre(Pair(25'000, Gt(13'000))));
 }
 
 TEST_F(Alerts, ACameraAheadHidesNoJamBeforeItAndADissolvedOneIsForgotten) {

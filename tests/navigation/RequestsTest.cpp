@@ -214,10 +214,13 @@ TEST_F(Requests, APlanThatComesToNothingLeavesTheRoutesOfTheOneBefore) {
   Internal::RoutePlanError error;
   error.mutableRoutePlanError().setRequestId(2);
   for (const bool isCancelled : {true, false}) {
-    if (isCancelled)
+    if (isCancelled) {
+      Recorder<CancelRoutePlanRequest> cancels;
       send(toWork, CancelRoutePlanRequest().setRequestId(2));
-    else
+      EXPECT_EQ(cancels.seen.size(), 2u);  // the host's came before our question
+    } else {
       outcome<RoutePlanError>(toWork, error);
+    }
     const auto question = outcome<Internal::NavigateUsingRoute>(along(3));
     EXPECT_EQ(question.getNav().getWaypoints(0).getName(), "Home");
     EXPECT_EQ(question.getNavSessionId(), "plan");

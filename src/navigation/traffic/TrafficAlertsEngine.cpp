@@ -131,7 +131,7 @@ void TrafficAlertsEngine::AddTrafficIncidents(const std::vector<Incident>& incid
       (*held)->m_trafficIncident.setSeverity(incident.getSeverity());
       others.push_back(*held);
       former.erase(held);
-    } else if (AlertDistance(incident) > 0 && !IsPurgedIncident(incident)) {
+    } else if (!IsPurgedIncident(incident)) {
       others.push_back(std::make_shared<IncidentData>(incident));
     }
   }
