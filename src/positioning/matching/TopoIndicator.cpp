@@ -82,14 +82,15 @@ double QzTrajectory::PredictDistance(const QzStepCandidate& candidate,
 }
 
 // Counts a cycle without a match on the route. A fix that was carried forward leaves the road at
-// the next bend, and so only confirms one that came before it. A coarse one says nothing while the
-// route lies within twice its error, beyond which hardly any fix is off.
+// the next bend, and so only confirms one that came before it. A coarse one without a speed, which
+// no satellites gave, says nothing while the route lies within twice its error, beyond which hardly
+// any fix is off.
 void QzTrajectory::CountDeviation(QzStep& step) const {
   const TxVehicleLocation& fix = step.m_Location;
   if (fix.m_nIncMilliSec != 0 && step.m_nDevCount == 0) return;
   RIndex edge;
   QzSnapCandidate place;
-  const bool mayBeOnRoute = fix.IsCoarse() &&
+  const bool mayBeOnRoute = fix.IsCoarse() && m_User.GetIndicator().m_RawLocation.m_nSpeed <= 0 &&
                             m_User.GetRouteManager().FindNearestEdge(fix, edge, place) &&
                             place.m_dDistance < 2 * fix.m_nErrSize;
   if (!mayBeOnRoute) ++step.m_nDevCount;

@@ -122,8 +122,8 @@ std::vector<DirectedEdges> LegCalculation::GenerateAlternateRouteResult() {
     const double length = GetRouteDistance(found);
     if (length * meeting.cost > double{ratio} * bestLength * search_.GetRouteCost()) continue;
     DirectedEdges roads = WithoutLoops(ExpandToBaseEdges(found));
-    if (std::ranges::any_of(
-            accepted, [&](const DirectedEdges& route) { return Overlaps(route, roads, length); }))
+    if (std::ranges::any_of(accepted,
+                            [&](const DirectedEdges& route) { return Overlaps(route, roads); }))
       continue;
     // Nobody would drive in a circle, but a car that must turn round comes back on every route.
     if (CountReturns(roads) <= CountReturns(accepted.front())) accepted.push_back(std::move(roads));
@@ -131,15 +131,14 @@ std::vector<DirectedEdges> LegCalculation::GenerateAlternateRouteResult() {
   return accepted;
 }
 
-bool LegCalculation::Overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate,
-                              double length) {
+bool LegCalculation::Overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate) {
   constexpr double mostShared = 0.6;
   const std::unordered_set<DirectedEdgeId, DirectedEdgeHash> edges(candidate.begin(),
                                                                    candidate.end());
   double shared = 0;
   for (size_t i = 0; i < accepted.size(); ++i)
     if (edges.contains(accepted[i])) shared += DrivenLength(accepted, i);
-  return shared >= mostShared * length;
+  return shared >= mostShared * GetRouteDistance(candidate);
 }
 
 // How often the route comes to a crossing that it has passed before.

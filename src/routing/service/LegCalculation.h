@@ -43,7 +43,7 @@ class LegCalculation {
   DirectedEdges WithoutLoops(const DirectedEdges& roads);
   DirectedEdges ExpandToBaseEdges(const DirectedEdges& edges);
   DirectedEdges InstalledRoadsOf(const DirectedEdgeId& shortcut);
-  bool Overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate, double length);
+  bool Overlaps(const DirectedEdges& accepted, const DirectedEdges& candidate);
   size_t CountReturns(const DirectedEdges& route);
 
   std::optional<Leg> RetrieveRoute(DirectedEdges edges);

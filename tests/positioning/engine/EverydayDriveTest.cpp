@@ -92,17 +92,20 @@ TEST_F(EverydayDrive, ACoarseFixInATunnelDoesntLeadOffTheRoute) {
 }
 
 TEST_F(EverydayDrive, AFixWithoutAccuracyFindsItsRoadAndCanLeaveTheRoute) {
-  follow({{0, 0}, {1000, 0}, {1000, -500}});
-  for (Drive drive({{600, 0}, {2000, 0}}, 17); !drive.isOver(); drive.goOn()) {
-    TxVehicleLocation fix = drive.fix();
-    fix.m_nErrSize = 0xFFFF;
-    cycle(fix);
-    const double east = drive.place().east;
-    if (east < 1000) {
-      ASSERT_TRUE(isOnRoute()) << east;
-      ASSERT_NEAR(passenger.place().east, east, 3);
+  for (const uint16_t error : {0xFFFF, 150}) {  // unknown, and overstated
+    SCOPED_TRACE(error);
+    follow({{0, 0}, {1000, 0}, {1000, -500}});
+    for (Drive drive({{600, 0}, {2000, 0}}, 17); !drive.isOver(); drive.goOn()) {
+      TxVehicleLocation fix = drive.fix();
+      fix.m_nErrSize = error;
+      cycle(fix);
+      const double east = drive.place().east;
+      if (east < 1000 && error == 0xFFFF) {
+        ASSERT_TRUE(isOnRoute()) << east;
+        ASSERT_NEAR(passenger.place().east, east, 3);
+      }
+      ASSERT_FALSE(east > 1130 && isOnRoute()) << east;
     }
-    ASSERT_FALSE(east > 1130 && isOnRoute()) << east;
   }
 }
 
