@@ -15,7 +15,6 @@ using MapEngine::OGLMapService;
 
 // Each update has the map cut the whole route anew.
 constexpr std::chrono::seconds betweenPartialUpdates(5);
-constexpr size_t keptQuestions = 16;
 
 constexpr Common::TaggedLog log{"RouteController"};
 
@@ -60,43 +59,11 @@ void RouteController::RunNow(const std::function<void()>& work) {
   work();
 }
 
-// ---- What the navigation asks for
-
-void RouteController::handle(const StartNavigation& question) {
-  Note({question.getRequestId(), question.getNav().getIsStaticNavigation()});
-}
-
-void RouteController::handle(const NavigateUsingRoute& question) {
-  Note({question.getRequestId(), question.getNav().getIsStaticNavigation()});
-}
-
-void RouteController::handle(const AvoidIncidentAhead& question) {
-  Note({question.getRequestId(), false});
-}
-
-// A host may use an id again.
-void RouteController::Note(Question question) {
-  std::erase_if(m_questions,
-                [&](const Question& old) { return old.requestId == question.requestId; });
-  if (m_questions.size() == keptQuestions) m_questions.erase(m_questions.begin());
-  m_questions.push_back(question);
-}
-
-// A route to look at must not take the place of one that was asked for later. A reroute, which has
-// no question here, counts as the latest.
-bool RouteController::Admit(const NavigationResponse& response) {
-  const auto own = std::ranges::find(m_questions, response.getRequestId(), &Question::requestId);
-  if (own != m_questions.end() && own->isOutdated) return false;
-  if (!isLaterPiece(response))
-    for (Question& earlier : std::ranges::subrange(m_questions.begin(), own))
-      earlier.isOutdated |= earlier.isToLookAt;
-  return true;
-}
-
 // ---- The routes of the navigation
 
-void RouteController::handle(const NavigationResponse& response) {
-  if (response.routesCount() == 0 || !Admit(response)) return;
+void RouteController::handle(const RoutesTaken& event) {
+  const NavigationResponse response = event.getAnswer();
+  if (response.routesCount() == 0) return ForgetRoutes();
   log("Handle NavigationResponse begin");
   Post([this, response] { HandleNavigationResponseTask(response); });
   log("Handle NavigationResponse end");
@@ -111,12 +78,11 @@ void RouteController::handle(const GetEdgesResponse& response) {
   log("Handle GetEdgesResponse end");
 }
 
-void RouteController::handle(const DerUvo::Events::StopNavigationRequest&) {
+void RouteController::ForgetRoutes() {
   // What still waits is about a navigation that is over.
   std::unique_lock lock(m_waitingLock);
   m_waiting.clear();
   lock.unlock();
-  for (Question& question : m_questions) question.isOutdated = true;
   Post([this] {
     Clear();
     OGLMapService::GetInstance()->RefreshEngineRouteCache();

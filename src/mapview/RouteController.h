@@ -22,11 +22,9 @@ namespace Qz {
 // Events are worked off in the order of their coming, on the task manager; previews at once, so
 // that they are there when the host hears of the plan.
 class RouteController
-    : EventManager::EventHandlers<
-          Events::Internal::NavigationResponse, Events::Internal::GetEdgesResponse,
-          Events::Internal::RoutePlanResponse, Events::Internal::DeciRerouteResponse,
-          Events::Internal::StartNavigation, Events::Internal::NavigateUsingRoute,
-          Events::Internal::AvoidIncidentAhead, DerUvo::Events::StopNavigationRequest>,
+    : EventManager::EventHandlers<Events::Internal::RoutesTaken, Events::Internal::GetEdgesResponse,
+                                  Events::Internal::RoutePlanResponse,
+                                  Events::Internal::DeciRerouteResponse>,
       EventManager::EventSources<Events::Internal::NotifyMapEngineLoadRouteDataFinished> {
  public:
   // The one of the process, never destroyed. Both calls come before the bus thread runs.
@@ -49,12 +47,6 @@ class RouteController
     std::string m_style;
     std::vector<MapSegment> m_segments;
   };
-  // What the navigation has asked for.
-  struct Question {
-    int32_t requestId;
-    bool isToLookAt;          // else to drive
-    bool isOutdated = false;  // nobody wants its route any more
-  };
   struct Preview {
     int index;  // in the plan
     const char *nameEnding, *style;
@@ -62,18 +54,12 @@ class RouteController
 
   RouteController();
 
-  void handle(const Events::Internal::NavigationResponse& response) override;
+  void handle(const Events::Internal::RoutesTaken& event) override;
   void handle(const Events::Internal::GetEdgesResponse& response) override;
   void handle(const Events::Internal::RoutePlanResponse& plan) override;
   void handle(const Events::Internal::DeciRerouteResponse& reroute) override;
-  void handle(const Events::Internal::StartNavigation& question) override;
-  void handle(const Events::Internal::NavigateUsingRoute& question) override;
-  void handle(const Events::Internal::AvoidIncidentAhead& question) override;
-  void handle(const DerUvo::Events::StopNavigationRequest&) override;
 
-  void Note(Question question);
-  bool Admit(const Events::Internal::NavigationResponse& response);
-
+  void ForgetRoutes();
   void Post(std::function<void()> work);
   // What waits comes first.
   void RunNow(const std::function<void()>& work);
@@ -91,8 +77,6 @@ class RouteController
   static void AppendSegmentsToRoute(MapRoute& route, const Events::Internal::Route& source);
 
   std::shared_ptr<Foundation::TaskManager> m_taskManager;
-
-  std::vector<Question> m_questions;  // the last ones, the oldest first; the bus thread's
 
   std::mutex m_mutex;  // guards the three that follow; before all other locks of the map
   std::vector<MapRoute> m_routes, m_previews;

@@ -78,6 +78,7 @@ NavigationService::~NavigationService() {
   leaveBus();
   EventManager::EventBus::getMain()->unsubscribe(this);
   for (const OpenRequest& request : m_session.stop()) GiveUp(request);
+  broadcast(Internal::RoutesTaken());
   m_locationProvider.Release();
   m_trafficSummary.reset();
   m_trafficAlerts.reset();

@@ -78,7 +78,7 @@ class NavigationService final
           Internal::AvoidIncidentAhead, Internal::Reroute, Internal::GetEdges,
           Internal::DynamicAvoidSegment, Internal::DynamicMinimizeDelay,
           Internal::StaticAvoidSegment, Internal::StaticMinimizeDelay, Internal::SearchAlongInfo,
-          Internal::GetBillBoardAdsRequest, Internal::ReportMISLog> {
+          Internal::GetBillBoardAdsRequest, Internal::ReportMISLog, Internal::RoutesTaken> {
  public:
   // The adapter is the follower's: see NavAgent::CreateInstance.
   static std::shared_ptr<NavigationService> CreateInstance(

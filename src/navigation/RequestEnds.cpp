@@ -206,6 +206,7 @@ void NavigationService::StopNavigation(bool stoppedByUser) {
   if (stoppedByUser) m_betterRouteCheck.reset();
   DropBetterRouteCheck();
   const std::vector<OpenRequest> unanswered = m_session.stop();
+  broadcast(Internal::RoutesTaken());
   if (!stoppedByUser) return Drop(unanswered);
   for (const OpenRequest& request : unanswered) GiveUp(request);
 }

@@ -198,6 +198,8 @@ void NavigationService::TakeRoutes(RouteAnswer answer) {
       UpdateSettingsFromNavParam(m_session.followedTrip().Get());
     }
   }
+  if (answer.response.routesCount() > 0)
+    broadcast(Internal::RoutesTaken().setAnswer(answer.response));
   HandOver([this, answer] { HandleRouteResponseTask(answer); });
 }
 

@@ -413,7 +413,8 @@ TEST_F(Choice, WhoOffersNoRoutesIsNotAskedForThem) {
   clock.pass(50);
   EXPECT_THAT(outcome(), ElementsAre("plan 6"));
   publish(NavigateUsingRoute().setPathId("7"));
-  EXPECT_EQ(outcome().at(0), "server route");
+  await([&] { return answers.size() == 3; });
+  EXPECT_THAT(outcome(), ElementsAre("server route", "server word", "server word end"));
 
   publish(plan());
   clock.pass(50);

@@ -156,7 +156,11 @@ class HostMap : public testing::Test {
       for (const Spot spot : {corners[leg], corners[leg + 1]})
         edge.addPoints().setLatitude(spot.latitude()).setLongitude(spot.longitude());
     }
-    publish(response);
+    publish(Internal::RoutesTaken().setAnswer(response));
+  }
+  static void stopNavigation() {
+    publish(StopNavigationRequest());
+    publish(Internal::RoutesTaken());
   }
   static void displayRoute(const std::string& name = "7") {
     auto request = forView<MapViewDisplayRoutesRequest>();

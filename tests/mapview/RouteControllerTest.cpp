@@ -35,13 +35,7 @@ class Routes : public HostMap {
     Internal::NavigationResponse piece;
     piece.setDataSource(DataSource_Onboard).setSegmentsChunkStartIndex(2).setCompleted(isLast);
     piece.addRoutes().setRouteId(routeId).addSegments().addEdges().addPoints();
-    publish(piece);
-  }
-
-  static void ask(int id, bool isToLookAt) {
-    Internal::NavigateUsingRoute question;
-    question.setRequestId(id).mutableNav().setIsStaticNavigation(isToLookAt);
-    publish(question);
+    publish(Internal::RoutesTaken().setAnswer(piece));
   }
 
   static void sendEdge(const std::string& id, int firstSegment) {
@@ -85,48 +79,11 @@ TEST_F(Routes, GrowByPiecesAndEdgesAlsoDuringAReroute) {
   EXPECT_EQ(shown(), " 7default|-....|-....|-.|-.|-.0");
 }
 
-TEST_F(Routes, ThatAreOnlyLookedAtGiveWayToLaterOnes) {
-  struct Question {
-    int id;
-    bool isToLookAt;
-  };
-  const struct {
-    std::vector<Question> questions;
-    std::vector<int> answers;
-    const char* shown;
-  } cases[] = {
-      {{{1, true}, {2, false}}, {2, 1}, " 2default0"},
-      {{{1, true}, {2, false}}, {1, 2}, " 2default0"},
-      {{{1, true}, {2, true}}, {2, 1}, " 2default0"},
-      {{{1, false}, {2, true}}, {1, 2}, " 2default0"},
-      {{{1, false}, {2, false}}, {2, 1}, " 1default0"},
-      {{{1, true}}, {0, 1}, " 0default0"},  // after a reroute
-      {{{1, true}, {2, false}, {1, false}}, {2, 1}, " 1default0"},
-  };
-  for (const auto& test : cases) {
-    for (const auto& [id, isToLookAt] : test.questions) ask(id, isToLookAt);
-    for (const int id : test.answers) {
-      Internal::NavigationResponse answer;
-      answer.setRequestId(id).addRoutes().setRouteId(std::to_string(id));
-      publish(answer);
-    }
-    EXPECT_EQ(shown(), test.shown) << &test - cases;
-    publish(StopNavigationRequest());
-  }
-}
-
 TEST_F(Routes, AStopMakesWhatWaitsVoid) {
   startNavigation();
-  publish(StopNavigationRequest());
+  stopNavigation();
   EXPECT_EQ(shown(), "0");
   EXPECT_TRUE(notices.seen.empty());
-
-  ask(1, false);
-  publish(StopNavigationRequest());
-  Internal::NavigationResponse late;
-  late.setRequestId(1).addRoutes().setRouteId("1");
-  publish(late);
-  EXPECT_EQ(shown(), "0");
 }
 
 }  // namespace

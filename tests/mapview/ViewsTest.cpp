@@ -366,7 +366,7 @@ TEST_F(Views, ARouteShowsWithItsArrowUntilTheNavigationStops) {
   EXPECT_TRUE(loses(routeColor));
   startNavigation();
   EXPECT_TRUE(shows(routeColor, 200)) << "a route that is only highlighted, once routes change";
-  publish(StopNavigationRequest());
+  stopNavigation();
   EXPECT_TRUE(loses(routeColor));
 }
 
@@ -387,13 +387,13 @@ TEST_F(Views, AnArrowMayBeAskedForBeforeItsRouteAndGoesWithIt) {
         publish(forView<MapViewDisplayRoutesRequest>());
         EXPECT_TRUE(loses(turnArrow));
       }
-      publish(StopNavigationRequest());
+      stopNavigation();
       ASSERT_TRUE(loses(routeColor));
       displayRoute();
       startNavigation();
       EXPECT_TRUE(shows(routeColor, 200));
       EXPECT_EQ(pixelsOf(turnArrow), 0) << areAllWanted << isHiddenBefore;
-      publish(StopNavigationRequest());
+      stopNavigation();
       ASSERT_TRUE(loses(routeColor));
     }
   }
@@ -401,6 +401,7 @@ TEST_F(Views, AnArrowMayBeAskedForBeforeItsRouteAndGoesWithIt) {
   ASSERT_TRUE(shows(routeColor, 200));
   publish(StopNavigationRequest());
   publish(forView<MapViewEnableAllTurnArrowsRequest>());  // for the next trip
+  publish(Internal::RoutesTaken());
   ASSERT_TRUE(loses(routeColor));
   startNavigation();
   EXPECT_TRUE(shows(turnArrow));

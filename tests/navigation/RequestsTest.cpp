@@ -327,12 +327,14 @@ TEST_F(Requests, TheRouteOfACancelledRequestIsDroppedAndTheDriveGoesOn) {
   ASSERT_EQ(cancels.seen.size(), 2u);  // the data layer knows it by its own id
   EXPECT_EQ(cancels.seen[1].getRequestId(), 2);
   outcome<StartNavigationError>(refusal(6, 1));  // our cancel is not the host's
+  Recorder<Internal::RoutesTaken> taken;
   send(along(4, "2"), CancelNavigateUsingRouteRequest().setRequestId(4),
        serverAnswer(4, overC.event()));
   send(avoid(5), CancelAvoidIncidentAheadRequest().setRequestId(5), serverAnswer(5, overC.event()));
   const auto summary = outcome<RouteSummaryResponse>(RouteSummaryRequest());
   EXPECT_EQ(summary.getRouteName(), "1");
   EXPECT_TRUE(summary.getIsFinished());
+  EXPECT_THAT(taken.seen, IsEmpty()) << "the map would show it";
 }
 
 TEST_F(Requests, SessionsAreClosedUntilTheServerConfirms) {
@@ -500,7 +502,7 @@ class RandomRequests : public Host {
   }
 
   // --gtest_random_seed gives other events.
-  support::RandomHost host_{17 + static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)), trip()};
+  support::RandomHost host_{17 + static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)), {trip()}};
   std::vector<Question> questions_;
   int reroutes_ = 0;
   int routes_ = 100;  // each gets a name of its own
@@ -517,9 +519,9 @@ TEST_F(RandomRequests, EachIsAnsweredOnceAndAStartWorksAfterwards) {
     ASSERT_EQ(host_.complaints(), "");
     statuses.take();
     clock_.pass(1000);
-    if (!host_.goal().empty() && !statuses.seen.empty() &&
-        statuses.seen.back().hasRouteProgress()) {
-      ASSERT_EQ(statuses.seen.back().getDestination().getName(), host_.goal());
+    if (const std::string goal = host_.drive().goal.getName();
+        !goal.empty() && !statuses.seen.empty() && statuses.seen.back().hasRouteProgress()) {
+      ASSERT_EQ(statuses.seen.back().getDestination().getName(), goal);
       ++drives;
     }
 

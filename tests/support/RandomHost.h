@@ -14,12 +14,14 @@
 namespace support {
 
 // A host that asks for routes, cancels and stops at random, one request of each kind at a time as a
-// host should, and keeps a book of its answers. Each plan and start leads to a place with a name of
-// its own. Its events wait on the main bus.
+// host should, and keeps a book of its answers. Each plan and start is one of the trips, to a place
+// with a name of its own. Its events wait on the main bus.
 class RandomHost {
  public:
-  RandomHost(uint32_t seed, Qz::DerUvo::Events::NavigationParameters trip)
-      : random_(seed), trip_(std::move(trip)) {
+  using Trip = Qz::DerUvo::Events::NavigationParameters;
+  using Place = Qz::DerUvo::Events::PointOfInterest;
+
+  RandomHost(uint32_t seed, std::vector<Trip> trips) : random_(seed), trips_(std::move(trips)) {
     using namespace Qz::DerUvo::Events;
     countAnswers<RoutePlanResponse, RoutePlanError>(Plan);
     countAnswers<StartNavigationResponse, StartNavigationError>(Start);
@@ -34,17 +36,23 @@ class RandomHost {
       }
     });
     listen<StartNavigationResponse>([this](const StartNavigationResponse& response) {
-      goal_ = places_[{Start, response.getRequestId()}];
+      drive_ = {response.getRouteName(), places_[{Start, response.getRequestId()}]};
     });
     listen<NavigateUsingRouteResponse>([this](const NavigateUsingRouteResponse& response) {
-      goal_ = placeOfRoute_[response.getRouteName()];
+      drive_ = {response.getRouteName(), placeOfRoute_[response.getRouteName()]};
+    });
+    listen<AvoidIncidentAheadResponse>([this](const AvoidIncidentAheadResponse& response) {
+      drive_.routeName = response.getRouteName();
+    });
+    listen<NavigationDeviation>([this](const NavigationDeviation& deviation) {
+      drive_.routeName = deviation.getNewRoute().getRouteName();
     });
     listen<StopNavigationResponse>([this](const StopNavigationResponse&) {  // forgets the plan too
       routeNames_.clear();
       placeOfRoute_.clear();
-      goal_.clear();
+      drive_ = {};
     });
-    listen<NavigationDeviationError>([this](const NavigationDeviationError&) { goal_.clear(); });
+    listen<NavigationDeviationError>([this](const NavigationDeviationError&) { drive_ = {}; });
   }
   ~RandomHost() { Qz::EventManager::EventBus::getMain()->unsubscribe(this); }
 
@@ -60,8 +68,12 @@ class RandomHost {
       stop();
   }
 
-  // The name of the place where the drive leads that was confirmed last, until it ends.
-  const std::string& goal() const { return goal_; }
+  // The one that was confirmed last, until it ends.
+  struct Drive {
+    std::string routeName = {};
+    Place goal = {};
+  };
+  const Drive& drive() const { return drive_; }
 
   // What it has neither cancelled nor stopped.
   bool isAnswered() const { return waiting_.empty(); }
@@ -127,11 +139,12 @@ class RandomHost {
       if (id != 0) event.setRequestId(id);
       post(event);
     };
-    NavigationParameters trip = trip_;
+    Trip trip;
     if (kind == Plan || kind == Start) {
-      const std::string place = "place " + std::to_string(++placeCount_);
-      places_[{kind, id}] = place;
-      trip.mutableWaypoints(trip.waypointsCount() - 1).setName(place);
+      trip.copyFrom(trips_[draw(trips_.size())]);
+      const int last = trip.waypointsCount() - 1;
+      trip.mutableWaypoints(last).setName("place " + std::to_string(random_()));
+      places_[{kind, id}] = trip.getWaypoints(last);
     }
     const std::string name = routeNames_.empty() ? "1" : routeNames_[draw(routeNames_.size())];
     if (kind == Plan) send(RoutePlanRequest().setNav(trip));
@@ -160,12 +173,11 @@ class RandomHost {
   }
 
   std::mt19937 random_;
-  const Qz::DerUvo::Events::NavigationParameters trip_;
+  const std::vector<Trip> trips_;
   std::vector<std::string> routeNames_;
-  std::map<std::pair<Kind, int>, std::string> places_;  // by the kind and the id of the request
-  std::map<std::string, std::string> placeOfRoute_;
-  std::string goal_;
-  int placeCount_ = 0;
+  std::map<std::pair<Kind, int>, Place> places_;  // by the kind and the id of the request
+  std::map<std::string, Place> placeOfRoute_;
+  Drive drive_;
   std::map<std::pair<Kind, int>, Entry> book_;  // by the kind and the id
   std::map<Kind, int> waiting_;                 // the id of the one that has no answer yet
   std::set<Kind> withdrawn_;

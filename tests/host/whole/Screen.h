@@ -2,11 +2,15 @@
 
 #include <filesystem>
 #include <future>
+#include <map>
 
 #include "mapview/OGLMapService.h"
+#include "mapview/sources/MapClientSupport.h"
 #include "messages/public/NavigationSDKBase/MapViewEvents.h"
+#include "support/Driver.h"
 #include "support/Folders.h"
 #include "support/MainBus.h"
+#include "support/RouteText.h"
 #include "support/Surface.h"
 
 namespace whole_system {
@@ -58,6 +62,30 @@ class Screen {
   static void showRoute(const std::string& name) {
     support::publish(
         Qz::DerUvo::Events::MapViewDisplayRoutesRequest().setViewName(view).appendRouteNames(name));
+  }
+
+  // The ends of the lines that the map has for routes to drive, by their names; 0, 0 where the last
+  // segment has no shape yet.
+  std::map<std::string, support::Point> lineEnds() const {
+    struct Lines : support::RouteText {
+      using RouteText::NewRoute;
+      using RouteText::NewSegment;
+      void NewRoute(const std::string& name, const std::string& style,
+                    const std::string&) override {
+        isPreview = style != "default";
+        route = name;
+      }
+      void NewSegment() override { AddPoint(0, 0, 0); }
+      void AddPoint(double latitude, double longitude, double) override {
+        if (!isPreview) ends[route] = {latitude, longitude};
+      }
+      bool isPreview = false;
+      std::string route;
+      std::map<std::string, support::Point> ends;
+    };
+    const auto lines = std::make_shared<Lines>();
+    dynamic_cast<IQzMapRouteProxy&>(map_->GetMapClientSupport()->Routes()).RequestRoute(lines);
+    return lines->ends;
   }
 
   // Gives the frame that was begun before, and begins another.

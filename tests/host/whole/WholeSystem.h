@@ -5,9 +5,11 @@
 #include <chrono>
 #include <thread>
 
+#include "download/MapDownLoadAdapter.h"
 #include "foundation/util/Settings.h"
 #include "host/StartSteps.h"
 #include "http/QzUrlStatistics.h"
+#include "hybrid/network/NetworkStatusDetector.h"
 #include "messages/public/NavigationSDKBase/LocationEvents.h"
 #include "messages/public/NavigationSDKBase/SystemEvents.h"
 #include "messages/public/NavigationSDKBase/UserManagementEvents.h"
@@ -119,11 +121,21 @@ class WholeSystem : public Test {
     NetworkManager::GetInstance()->SetRetryPause({});
     serveSamples(server);
 
-    Qz::StartContext context(members_);
+    init();
+  }
+
+  // What these two of the SDK do, but for the bus thread.
+  void init() {
+    Qz::StartContext context(members_.emplace());
     context.engine = std::make_shared<support::QuickEngine>();
     runStartSteps(context);
-    members_.m_speech.reset();  // the clips speak in its place
+    members_->m_speech.reset();  // the clips speak in its place
     clock.pass(1000);
+  }
+  void uninit() {
+    Qz::Hybrid::NetworkStatusDetector::GetInstance()->Stop();
+    Qz::DownLoad::MapDownLoadAdapter::GetInstance()->Suspend();
+    members_.reset();
   }
 
   void switchFeaturesOn() {
@@ -287,7 +299,7 @@ class WholeSystem : public Test {
   }
 
   const support::TextClips clips_{folder.path()};
-  Qz::NavigationSDKMembers members_;
+  std::optional<Qz::NavigationSDKMembers> members_;
 };
 
 }  // namespace whole_system
