@@ -91,9 +91,8 @@ HybridDataSourceAdapter::HybridDataSourceAdapter() {
             Public::StopNavigationRequest, Public::ApplicationLifecycletransitionRequest,
             Public::CancelStartNavigationRequest, Public::CancelRoutePlanRequest,
             Public::CancelNavigateUsingRouteRequest, Public::DebugSettingsRequest,
-            Public::FeatureListUpdateRequest, NavigationResponse, RoutePlanResponse,
-            DeciRerouteResponse, DynamicAvoidSegment, StaticAvoidSegment, DynamicMinimizeDelay,
-            StaticMinimizeDelay>();
+            Public::FeatureListUpdateRequest, RoutesTaken, RoutePlanResponse, DeciRerouteResponse,
+            DynamicAvoidSegment, StaticAvoidSegment, DynamicMinimizeDelay, StaticMinimizeDelay>();
 }
 
 void HybridDataSourceAdapter::SetTaskManager(std::shared_ptr<Foundation::TaskManager> taskManager) {
@@ -128,8 +127,9 @@ void HybridDataSourceAdapter::handle(const Public::ApplicationLifecycletransitio
   LocalAdapter::GetInstance()->FreeMemory();
 }
 
-void HybridDataSourceAdapter::handle(const NavigationResponse& response) {
-  if (response.routesCount() == 0) return;
+void HybridDataSourceAdapter::handle(const RoutesTaken& event) {
+  const NavigationResponse response = event.getAnswer();
+  if (response.routesCount() == 0) return sessionManager_.ClearAllRecords();
   const bool isLocal = response.getDataSource() == Public::DataSource_Onboard;
   sessionManager_.RegisterGetNewRoute(isLocal ? ActionHandleLocal : ActionHandleNetwork);
   // The route of another trip, as it begins. Answers to reroutes have no id.

@@ -47,7 +47,7 @@ class HybridDataSourceAdapter {
   void handle(const Public::FeatureListUpdateRequest& list);
   void handle(const Public::DebugSettingsRequest& settings);
   void handle(const Public::ApplicationLifecycletransitionRequest& change);
-  void handle(const Internal::NavigationResponse& response);
+  void handle(const Internal::RoutesTaken& event);
   void handle(const Internal::RoutePlanResponse& plan);
   void handle(const Internal::DeciRerouteResponse& offer);
 

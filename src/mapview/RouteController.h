@@ -11,7 +11,6 @@
 #include "bus/EventHandler.h"
 #include "foundation/tasks/TaskManager.h"
 #include "messages/internal/Navigation.h"
-#include "messages/public/NavigationSDKBase/NavigationEvents.h"
 
 namespace Qz {
 

@@ -24,6 +24,7 @@ using namespace Qz::Events::Internal;
 using namespace support;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 using Texts = std::vector<std::string>;
 
 std::string sourceOf(Public::DataSource source) {
@@ -147,6 +148,12 @@ struct Choice : testing::Test, DeviceMap {
 
   GetRoutePlan plan(const std::string& from = "AB", const std::string& to = "BC") const {
     return request<GetRoutePlan>(from, {to});
+  }
+  // What the navigation makes of an answer that it wants.
+  static RoutesTaken taken(Public::DataSource source) {
+    NavigationResponse route;
+    route.setDataSource(source).setRequestId(5).addRoutes();
+    return RoutesTaken().setAnswer(route);
   }
   SearchPoi search(Public::SearchType type) const {
     SearchPoi event;
@@ -298,12 +305,20 @@ TEST_F(SlowServer, AReroutesAnswerNeverReachesAnotherTrip) {
   await([&] { return answers.size() >= 3; });
   EXPECT_THAT(outcome(), ElementsAre("server route", "server word", "server word end"));
 
-  server.misbehave(Fault::Hang, "Deviation");
-  hold(deviation);
-  publish(request<StartNavigation>("AB", {"KL"}));
-  await([&] { return answers.size() >= 3; });
-  EXPECT_THAT(outcome(), ElementsAre("server route", "server word", "server word end"));
-  awaitFreeWorkers();
+  for (const bool isTaken : {false, true}) {  // else it came too late, and the drive goes on
+    server.misbehave(Fault::Hang, "Deviation");
+    hold(deviation);
+    publish(request<StartNavigation>("AB", {"KL"}));
+    await([&] { return answers.size() >= 3; });
+    EXPECT_THAT(outcome(), ElementsAre("server route", "server word", "server word end"));
+    if (isTaken)
+      publish(taken(Public::DataSource_Offboard));
+    else
+      server.behave();
+    awaitFreeWorkers();
+    clock.pass(50);
+    EXPECT_THAT(std::exchange(answers, {}), SizeIs(isTaken ? 0 : 3));
+  }
 }
 
 TEST_F(SlowServer, NothingThatAnEarlierStartHasAskedForIsAnswered) {
@@ -478,12 +493,17 @@ TEST_F(Choice, TheDeviceEstimatesForAFailedServerUnlessItNavigates) {
   };
   EXPECT_THAT(estimate(), ElementsAre("eta"));
   loseNetwork();
-  const std::function<void()> ends[] = {[] { publish(Public::StopNavigationRequest()); },
-                                        startAgain};
+  const auto stop = [] {
+    publish(Public::StopNavigationRequest());
+    publish(taken(Public::DataSource_Onboard));  // it was on its way
+    publish(RoutesTaken());
+  };
+  const std::function<void()> ends[] = {stop, startAgain};
   for (const auto& end : ends) {
     publish(request<StartNavigation>("AB", {"B"}));
     clock.pass(50);
     EXPECT_THAT(outcome(), ElementsAre("device route end"));
+    publish(taken(Public::DataSource_Onboard));
     EXPECT_THAT(estimate(), ElementsAre("eta 1"));
     end();
     EXPECT_THAT(estimate(), ElementsAre("eta"));
