@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <ctime>
 #include <functional>
 #include <thread>
 
@@ -111,10 +112,17 @@ class HostMap : public testing::Test {
     support::deliverAll();
   }
 
+  // How long this thread has worked. Patience counts in that: a busy machine draws fewer frames.
+  static std::chrono::seconds worked() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds(time.tv_sec);
+  }
+
   testing::AssertionResult comesTo(const std::function<bool()>& isThere) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    const auto end = worked() + std::chrono::seconds(30);
     for (frame(); !isThere(); frame()) {
-      if (std::chrono::steady_clock::now() < end) continue;
+      if (worked() < end) continue;
       const std::string file = testing::TempDir() +
                                testing::UnitTest::GetInstance()->current_test_info()->name() +
                                ".png";

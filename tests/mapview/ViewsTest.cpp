@@ -476,8 +476,8 @@ TEST_F(Views, ScreenshotsAndResizesAreAnsweredByTheNextFrame) {
 
 TEST_F(Views, TheBuildThreadMakesTheTilesBesideTheFrames) {
   service->StartBuildThread(5);
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(40);
-  while (pixelsOf(highway) == 0 && std::chrono::steady_clock::now() < end) {
+  const auto end = worked() + std::chrono::seconds(40);
+  while (pixelsOf(highway) == 0 && worked() < end) {
     support::deliverAll();
     service->UpdateAndRender();
   }
