@@ -94,8 +94,8 @@ class FailingOnce : public Qz::Foundation::FoundationFactoryDelegate {
 };
 
 TEST_F(HostTest, AStartAfterAFailedOneDeliversEvents) {
-  FailingOnce factory;
-  ASSERT_TRUE(Qz::Foundation::FoundationFactory::LoadFactoryDelegate(&factory));
+  // Workers may ask it until the process ends.
+  ASSERT_TRUE(Qz::Foundation::FoundationFactory::LoadFactoryDelegate(new FailingOnce));
   EXPECT_THROW(NavigationSDK::CreateHybridInstance(), std::runtime_error);
   const std::shared_ptr<NavigationSDK> sdk = NavigationSDK::CreateHybridInstance();
   ASSERT_TRUE(sdk);
