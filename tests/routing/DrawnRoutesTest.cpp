@@ -66,6 +66,9 @@ auto via(std::vector<const char*> roads, bool keepOrder) {
     map.service.SetMaxAlternativeRouteCount(2);
   };
 }
+void viaJustBehindA(RoutedRegion& map, Location&, Location&) {
+  map.service.SetWaypoints({map.at("AS", 0.01)});
+}
 void wantAlternatives(RoutedRegion& map, Location&, Location&) {
   map.service.SetMaxAlternativeRouteCount(2);
 }
@@ -167,6 +170,11 @@ const Case drawnCases[] = {
     {"ViaPointsAtBothEnds", bypass, "AB", "CT", "AB,ABCT,CT", via({"AB", "CT"}, true)},
     {"ViaPointOnARoadThatLeadsNowhere", bypass + "road ASR oneway", "AB", "CT", "BASR,ABCT",
      via({"SR"}, true)},
+    {"ViaPointJustBehindACorner", bypass, "ED", "CT", "EDA,DABCT", viaJustBehindA},
+    {"ViaPointBehindAForbiddenTurn", bypass + "turn DAB", "ED", "CT", "EDAS,SABCT", viaJustBehindA},
+    {"ViaPointOnAForbiddenWaysEnd", bypass + "turn EDAB", "ED", "CT", "EDAS,SABCT", viaJustBehindA},
+    {"ViaPointOnAForbiddenWaysStart", bypass + "turn DABC", "ED", "CT", "EDAS,SABCT",
+     viaJustBehindA},
     {"ViaPointOnAnIsland", bypass, "SA", "CT", "-11", via({"AB", "LM"}, true)},
 
     {"Alternative", R"(

@@ -36,6 +36,12 @@ class Drive {
     return kept;
   }
 
+  std::optional<NodeId> FollowToEnd() {
+    std::optional<Place> here = Start();
+    while (here && here->road + 1 < route_.size()) here = Next(*here);
+    return here ? std::optional(here->node) : std::nullopt;
+  }
+
  private:
   // On a road of the route, with what the way there took.
   struct Place {
@@ -103,6 +109,11 @@ class Drive {
 DirectedEdges WithoutLoops(const DirectedEdges& route, uint32_t startTime, TravelNetwork& network,
                            RouteAttrsAccess& access) {
   return Drive(route, startTime, network, access).WithoutLoops();
+}
+
+std::optional<NodeId> FollowToEnd(const DirectedEdges& route, uint32_t startTime,
+                                  TravelNetwork& network, RouteAttrsAccess& access) {
+  return Drive(route, startTime, network, access).FollowToEnd();
 }
 
 }  // namespace micro

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "routing/search/TravelNetwork.h"
 
@@ -11,5 +12,10 @@ namespace micro {
 // be driven one after the other. The network must be a forward one.
 DirectedEdges WithoutLoops(const DirectedEdges& route, uint32_t startTime, TravelNetwork& network,
                            RouteAttrsAccess& access);
+
+// Where a search forward stands when it has followed the route to its last road; nothing where it
+// wouldn't follow it.
+std::optional<NodeId> FollowToEnd(const DirectedEdges& route, uint32_t startTime,
+                                  TravelNetwork& network, RouteAttrsAccess& access);
 
 }  // namespace micro

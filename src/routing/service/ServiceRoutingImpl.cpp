@@ -3,14 +3,21 @@
 #include <algorithm>
 #include <memory>
 
+#include "mapdb/geometry/BinSegment.h"
+#include "mapdb/helpers/RouteAttrAccess.h"
 #include "routing/costs/AvoidEdgeGenerator.h"
 #include "routing/costs/RcmMan.h"
 #include "routing/service/LegCalculation.h"
+#include "routing/service/Loops.h"
 #include "routing/service/RouteResult.h"
+#include "routing/service/RouteShapes.h"
 #include "routing/service/RouterUtil.h"
 #include "routing/service/WayPoints.h"
 
 namespace micro {
+
+using namespace Qz::MapDb;
+
 namespace {
 
 std::unique_ptr<DynamicCM> makeCostModel(int32_t style, const BaseTravelMode& mode,
@@ -25,6 +32,41 @@ std::unique_ptr<DynamicCM> makeCostModel(int32_t style, const BaseTravelMode& mo
     default:
       return std::make_unique<FastestCM>(mode, criteria);
   }
+}
+
+// Nobody drives round a corner to a stop just behind it, only to turn round there. Where the last
+// two legs of a route do so, this lets them meet before the corner: from there the way on is a
+// single turn.
+void MeetBeforeCorner(RouteStruct& route, uint32_t time, TravelNetwork& network,
+                      RouteAttrsAccess& access) {
+  constexpr double mostMetres = 2;
+  const size_t last = route.route.legs.size() - 1;
+  DirectedEdges &there = route.route.legs[last - 1].edges, &on = route.route.legs[last].edges;
+  if (there.size() < 3 || on.size() < 2 || on.front() != reversed(there.back())) return;
+  std::vector<BaseIntLatLon>& arrival = route.odPoints[last - 1].destPoints;
+  const BaseIntLatLon corner = arrival.front();
+  if (BinSegment(toBinPoint(corner), toBinPoint(arrival.back())).EarthDist() > mostMetres) return;
+
+  const DirectedEdgeId road = there[there.size() - 2];
+  if (isInJunction(road, access)) return;
+  // A forbidden way may begin before that road, and end behind the next one. None does where a
+  // search comes to the next road in the same state as from the stop.
+  const auto isFree = [&](const DirectedEdgeId& edge) {
+    const Restriction* words = nullptr;
+    return RouteAttrAccess::GetRestrictions(edge.id, &words, edge.direction != 0,
+                                            access.Reader()) == 0;
+  };
+  DirectedEdges way(std::find_if(there.rbegin() + 2, there.rend(), isFree).base(), there.end() - 1);
+  way.push_back(on[1]);
+  const std::optional<NodeId> next = FollowToEnd(way, time, network, access);
+  if (!next || next != FollowToEnd({on[0], on[1]}, time, network, access)) return;
+
+  there.pop_back();
+  on.front() = road;
+  arrival.clear();
+  for (const BinPoint& point : RouteShapes::GetShapePointsFromFeatId(road, access))
+    arrival.push_back(toLatLon(point));
+  route.odPoints[last].origPoints = {corner, corner};
 }
 
 }  // namespace
@@ -79,16 +121,17 @@ int32_t ServiceRoutingImpl::DeriveRoutes(Binding& binding, const std::vector<Loc
   const bool hasWaypoints = stops.size() > 2;
   int32_t result = RouteResult::noRoute;
   for (size_t i = 1; i < stops.size() && binding.costs; ++i) {
+    const uint32_t startTime =
+        trip.startTime != 0 ? trip.startTime : RouterUtil::GetCurrentUTCSeconds();
     std::vector<LegCalculation::Leg> legs;
     const auto derive = [&](std::optional<FeatureId> continuedRoad) {
-      LegCalculation calculation(
-          {.origin = stops[i - 1],
-           .destination = stops[i],
-           .continuedRoad = continuedRoad,
-           .startTime = trip.startTime != 0 ? trip.startTime : RouterUtil::GetCurrentUTCSeconds(),
-           .mostRoutes = hasWaypoints ? 1 : settings.mostRoutes,
-           .keepsShortcuts = hasWaypoints},
-          binding.access, *binding.costs, aborted);
+      LegCalculation calculation({.origin = stops[i - 1],
+                                  .destination = stops[i],
+                                  .continuedRoad = continuedRoad,
+                                  .startTime = startTime,
+                                  .mostRoutes = hasWaypoints ? 1 : settings.mostRoutes,
+                                  .keepsShortcuts = hasWaypoints},
+                                 binding.access, *binding.costs, aborted);
       result = calculation.DeriveRoute(legs);
       routeCost = calculation.GetRouteCost();
     };
@@ -105,6 +148,10 @@ int32_t ServiceRoutingImpl::DeriveRoutes(Binding& binding, const std::vector<Loc
     for (size_t route = 0; route < legs.size(); ++route) {
       routes[route].route.legs.push_back(std::move(legs[route].route));
       routes[route].odPoints.push_back(std::move(legs[route].ends));
+    }
+    if (i > 1) {
+      TravelNetwork network(binding.access, *binding.costs, AbstractNetwork::Forward);
+      MeetBeforeCorner(routes[0], startTime, network, binding.access);
     }
   }
   return result;
