@@ -319,26 +319,28 @@ TEST(Guidance, LegsEndAtWaypointsAndHaveTheirShortcutsExpanded) {
 }
 
 TEST(Guidance, ATurnAtAWaypointIsTold) {
-  const Guided engine(R"(
-    A---B---C
-        |
-        |
-        |
-        D
+  const std::string drawing = R"(
+    C
+    |
+    B-------D
+    |
+    A
     road ABC "MAIN STREET"
     road BD "OAK STREET"
-  )");
-  const region::Region& map = engine.map.region();
-  const region::Point corner = map.nodes[map.letters.at('B')];
-  const std::pair<int, const char*> cases[] = {
-      {0, "99 MAIN STREET | 2 MAIN STREET | 19 OAK STREET"},
-      {10, "2 MAIN STREET | 99 OAK STREET | 19 OAK STREET"}};
-  for (const auto& [south, words] : cases) {
-    const Location stop = Trip::at({corner.x, corner.y - south});
+    market )";
+  const std::tuple<const char*, int, const char*> cases[] = {
+      {"NA", 0, "99 MAIN STREET | 2 MAIN STREET | 19 OAK STREET"},
+      {"CN", 0, "99 MAIN STREET | 2 MAIN STREET | 19 OAK STREET"},
+      {"NA", 10, "2 MAIN STREET | 99 OAK STREET | 19 OAK STREET"}};
+  for (const auto& [market, east, words] : cases) {
+    const Guided engine(drawing + market);
+    const region::Region& map = engine.map.region();
+    const region::Point corner = map.nodes[map.letters.at('B')];
+    const Location stop = Trip::at({corner.x + east, corner.y});
     const auto pieces = Trip({engine.on("AB"), stop, engine.on("BD")}).guide();
-    EXPECT_EQ(wordsOf(pieces), words);
+    EXPECT_EQ(wordsOf(pieces), words) << market;
     const Segment& arrival = *pieces.at(0)->GetSegmentAt(pieces[0]->GetSegmentCount() - 1);
-    EXPECT_EQ(arrival.segmentFlags.tightTurn, south == 0);  // "... and then turn right"
+    EXPECT_EQ(arrival.segmentFlags.tightTurn, east == 0);  // "... and then turn right"
   }
 }
 

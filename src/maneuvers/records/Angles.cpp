@@ -40,7 +40,9 @@ std::pair<RUVADAV_POINT, RUVADAV_POINT> smoothedPiece(const Edge& edge, Iterator
   return {at[covered <= 3 ? 0 : inner], at[outer]};
 }
 
-bool haveShapes(const Edge& a, const Edge& b) { return a.points.size() > 1 && b.points.size() > 1; }
+// What a cut leaves of a road may be a single place, twice: it has no direction.
+bool hasShape(const Edge& edge) { return edge.points.size() > 1 && edge.length > 0; }
+bool haveShapes(const Edge& a, const Edge& b) { return hasShape(a) && hasShape(b); }
 
 }  // namespace
 

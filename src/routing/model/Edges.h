@@ -22,6 +22,7 @@ using Qz::MapDb::OrvikReader;
 using DirectedEdges = std::vector<DirectedEdgeId>;
 
 constexpr uint8_t privateRoadType = 7;
+constexpr uint8_t roundaboutSubType = 0;
 constexpr uint8_t junctionSubType = 4;  // a road inside a junction
 
 inline bool isFeature(const FeatureId& id) {

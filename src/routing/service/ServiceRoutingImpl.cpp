@@ -48,7 +48,9 @@ void MeetBeforeCorner(RouteStruct& route, uint32_t time, TravelNetwork& network,
   if (BinSegment(toBinPoint(corner), toBinPoint(arrival.back())).EarthDist() > mostMetres) return;
 
   const DirectedEdgeId road = there[there.size() - 2];
-  if (isInJunction(road, access)) return;
+  // On the way back it would be a U-turn, and on a roundabout an exit that nobody counted.
+  const uint8_t kind = RouteAttrAccess::GetSubRoadType(road.id, access.Reader());
+  if (kind == junctionSubType || kind == roundaboutSubType || on[1] == reversed(road)) return;
   // A forbidden way may begin before that road, and end behind the next one. None does where a
   // search comes to the next road in the same state as from the stop.
   const auto isFree = [&](const DirectedEdgeId& edge) {
