@@ -85,6 +85,9 @@ TEST(NavLocationProvider, KeepsHandsOnAndPublishesFixes) {
   EXPECT_EQ(provider.GetLastKnownHeading(), 90);
   send(3, 0, ProviderType_7);  // half a kilometre on
   EXPECT_EQ(provider.GetLastKnownHeading(), -1);
+  send(3, 2.1f, ProviderType_7);  // as in a jam
+  send(3, 0, ProviderType_7);
+  EXPECT_EQ(provider.GetLastKnownHeading(), 90);
   send(3, 0, ProviderType_1);
   EXPECT_EQ(provider.GetLastKnownHeading(), 90);
   clock.pass(1000);

@@ -14,7 +14,8 @@ using Common::Util;
 namespace {
 
 constexpr ProviderType providerInMapFrame = ProviderType_7;
-constexpr float headingSpeed = 3;  // m/s; the heading of a slower fix is noise
+constexpr float headingSpeed = 3;   // m/s; the heading of a slower fix is rough,
+constexpr float creepingSpeed = 2;  // and below this one it is noise, or a walker's
 constexpr int64_t headingLastsSeconds = 3600;
 constexpr double headingReachesMetres = 50;
 constexpr float greatestErrorMetres = 200;
@@ -59,6 +60,7 @@ void NavLocationProvider::CheckFillRecents(const NavLocation& fix) {
   const std::lock_guard lock(m_mutex);
   m_recentLocations.insert(m_recentLocations.begin(), fix);
   m_recentLocations.resize(keptFixes, fix);
+  if (fix.m_heading >= 0 && fix.m_speed > creepingSpeed) m_lastCreepingFix = fix;
   if (fix.m_heading >= 0 && fix.m_speed > headingSpeed) {
     m_lastMovingFix = fix;
     m_lastKnownHeadingTime = Util::GetTimestamp();
@@ -89,10 +91,13 @@ int32_t NavLocationProvider::GetLastKnownHeading() const {
   const std::lock_guard lock(m_mutex);
   const bool isFresh = Util::GetTimestamp() - m_lastKnownHeadingTime < headingLastsSeconds;
   if (!isFresh || m_recentLocations.empty()) return -1;
-  const NavLocation &moving = m_lastMovingFix, &here = m_recentLocations.front();
-  const double metres =
-      Util::GeoDistance(moving.m_latitude, moving.m_longitude, here.m_latitude, here.m_longitude);
-  return metres <= headingReachesMetres ? Messages::cutToInt(moving.m_heading) : -1;
+  const NavLocation& here = m_recentLocations.front();
+  const auto isNear = [&here](const NavLocation& fix) {
+    return Util::GeoDistance(fix.m_latitude, fix.m_longitude, here.m_latitude, here.m_longitude) <=
+           headingReachesMetres;
+  };
+  if (isNear(m_lastMovingFix)) return Messages::cutToInt(m_lastMovingFix.m_heading);
+  return isNear(m_lastCreepingFix) ? Messages::cutToInt(m_lastCreepingFix.m_heading) : -1;
 }
 
 NavLocation FakeGpsErrorSize(NavLocation fix) {

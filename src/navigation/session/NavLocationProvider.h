@@ -54,6 +54,7 @@ class NavLocationProvider final
   mutable std::mutex m_mutex;                  // guards the rest
   std::vector<NavLocation> m_recentLocations;  // the newest first
   NavLocation m_lastMovingFix;                 // the last one with a reliable heading
+  NavLocation m_lastCreepingFix;               // with a rough one, as in a jam, or better
   int64_t m_lastKnownHeadingTime = -1;         // when it came, in seconds since 1970
 };
 
