@@ -130,9 +130,10 @@ class Alerts : public Test {
         severity);
   }
 
+  // Until jams are spoken, too.
   void start() {
     engine_.Start();
-    clock_.pass();
+    clock_.pass(15'000);
   }
 
   // What is spoken on the way, as the place of each incident and its distance.
@@ -185,6 +186,16 @@ TEST_F(Alerts, EachStartFetchesAtOnceAndLeavesOneBeat) {
   engine_.Stop();
   clock_.pass(600'000);
   EXPECT_EQ(fetches_, 5);
+}
+
+TEST_F(Alerts, AfterAStartTheFirstDirectionGoesBeforeAJamButNotBeforeACamera) {
+  engine_.Start();
+  engine_.AddTrafficIncidents({at(400, camera), at(6000, jam)}, "1");
+  EXPECT_THAT(driveTo(1000), ElementsAre(Pair(400, 400), Pair(6000, 5250)));
+
+  engine_.Start();
+  engine_.AddTrafficIncidents({at(1500, jam, 1), at(3000, jam)}, "2");
+  EXPECT_THAT(driveTo(2000), ElementsAre(Pair(3000, 1250))) << "the first was passed in silence";
 }
 
 TEST_F(Alerts, TheWorstOfEachGroupIsSpokenOnce) {

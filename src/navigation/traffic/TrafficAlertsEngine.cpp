@@ -14,6 +14,7 @@ using ServiceLog::textIf;
 
 constexpr uint32_t retrieveIntervalMs = 300'000;
 constexpr uint32_t updateIntervalMs = 1000;
+constexpr uint32_t updatesBeforeJamsAreSpoken = 15;
 constexpr uint32_t announcementPauseMs = 5000;
 
 constexpr int32_t groupDistance = 2000;
@@ -46,6 +47,7 @@ void TrafficAlertsEngine::Start() {
   log("StartTrafficAlertsEngine");
   if (!std::exchange(m_bNavigationMode, true)) m_lastAlertPoint.reset();
   ++m_beats;
+  m_updates = 0;
   RunTask(&TrafficAlertsEngine::ProcessAlerts, 0);
 }
 
@@ -74,6 +76,7 @@ void TrafficAlertsEngine::ProcessAlerts() {
 void TrafficAlertsEngine::DoUpdate() {
   UpdateDisplay();
   UpdateAudio();
+  ++m_updates;
   RunTask(&TrafficAlertsEngine::DoUpdate, updateIntervalMs);
 }
 
@@ -96,11 +99,12 @@ void TrafficAlertsEngine::UpdateDisplay() {
   m_callbacks.m_update();
 }
 
+// Each camera and trap that has come near, and the jam that had to wait.
 void TrafficAlertsEngine::UpdateAudio() {
   for (auto next = m_incidents.rbegin(); next != m_incidents.rend(); ++next) {
     const auto& held = *next;
     const Incident& incident = held->m_trafficIncident;
-    if (held->m_bPlayed || !IsCameraOrSpeedTrap(incident)) continue;
+    if (held->m_bPlayed || (!IsCameraOrSpeedTrap(incident) && held != m_currentIncident)) continue;
     held->m_bPlayed = CallPlayTrafficAlert(incident, AlertDistance(incident));
     if (held->m_bPlayed) return;
   }
@@ -152,9 +156,11 @@ bool TrafficAlertsEngine::IsPurgedIncident(const Incident& incident) const {
   return std::ranges::count(m_purgedEdgeIds, incident.getEdgeID()) > 0;
 }
 
-// A camera at the front stays, and with it all that lies behind it.
+// A camera at the front stays, and with it all that lies behind it. So does a group that was passed
+// before jams are spoken: what is still ahead of it has to be told.
 void TrafficAlertsEngine::PurgeGroup() {
   m_purgedEdgeIds.clear();
+  if (m_updates <= updatesBeforeJamsAreSpoken) return;
   for (size_t i = 0; i < m_groupCount && !m_incidents.empty(); ++i) {
     const Incident& incident = m_incidents.front()->m_trafficIncident;
     if (IsCameraOrSpeedTrap(incident)) return;
@@ -239,7 +245,7 @@ bool TrafficAlertsEngine::IsInSight(const Incident& camera) const {
 bool TrafficAlertsEngine::IsSpoken(int32_t type) const {
   if (type == IncidentType::camera) return m_trafficCameraEnabled;
   if (type == IncidentType::speedTrap) return m_speedTrapEnabled;
-  return m_trafficEnabled;
+  return m_trafficEnabled && m_updates >= updatesBeforeJamsAreSpoken;
 }
 
 void TrafficAlertsEngine::CallUpdateTrafficAlert(const Incident& incident, int32_t distance) {

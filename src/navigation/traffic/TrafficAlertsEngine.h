@@ -47,7 +47,8 @@ class TrafficAlertsEngine {
 
   explicit TrafficAlertsEngine(Callbacks callbacks) : m_callbacks(std::move(callbacks)) {}
 
-  // For each new route, also while it runs: it fetches at once. What is held outlasts a stop.
+  // For each new route, also while it runs: it fetches at once, but leaves the first words to the
+  // directions. What is held outlasts a stop.
   void Start();
   void Stop();
   // One answer of the server, in the order of the route. It has all incidents that there still are,
@@ -85,7 +86,7 @@ class TrafficAlertsEngine {
   bool CallPlayTrafficAlert(const Incident& incident, int32_t distance);
   void CallUpdateTrafficAlert(const Incident& incident, int32_t distance);
   bool IsInSight(const Incident& camera) const;
-  bool IsSpoken(int32_t type) const;
+  bool IsSpoken(int32_t type) const;  // by now
 
   int32_t AlertDistance(const Incident& incident) const;
 
@@ -93,7 +94,8 @@ class TrafficAlertsEngine {
 
   std::mutex m_mutex;  // guards the rest
   bool m_bNavigationMode = false;
-  uint32_t m_beats = 0;  // tells a task of this start from one of an earlier
+  uint32_t m_beats = 0;    // tells a task of this start from one of an earlier
+  uint32_t m_updates = 0;  // since the start, one a second
   std::string m_currentRoutePathId;
   Held m_incidents;  // cameras and traps, then the others by distance
   std::shared_ptr<IncidentData> m_currentIncident;  // the worst of the first group
