@@ -359,7 +359,9 @@ TEST_F(Drive, AnIncidentIsAnnouncedUntilItIsPassed) {
   driver_ = Driver(overB.way(), {.speed = 5});
   navigate();
   ASSERT_EQ(fetches.seen.size(), 1u);
+  send(Internal::GetTrafficAlertsResponse().setStatus(7));  // the server wasn't reached
   driveTo(360);
+  EXPECT_EQ(fetches.seen.size(), 2u);
   EXPECT_EQ(fetches.seen[0].getRoutePathId(), "1");
   EXPECT_TRUE(fetches.seen[0].getShowTrafficCamera());
   EXPECT_FALSE(fetches.seen[0].getShowSpeedTrap());  // not among the trip's wishes

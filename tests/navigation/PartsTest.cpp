@@ -183,9 +183,17 @@ TEST_F(Alerts, EachStartFetchesAtOnceAndLeavesOneBeat) {
   EXPECT_EQ(fetches_, 3);
   clock_.pass(600'000);
   EXPECT_EQ(fetches_, 5);
+  engine_.FetchAgainSoon();
+  clock_.pass(61'000);
+  EXPECT_EQ(fetches_, 6);
+  clock_.pass(299'000);
+  EXPECT_EQ(fetches_, 6);
+  engine_.FetchAgainSoon();  // no later than without it
+  clock_.pass(1000);
+  EXPECT_EQ(fetches_, 7);
   engine_.Stop();
   clock_.pass(600'000);
-  EXPECT_EQ(fetches_, 5);
+  EXPECT_EQ(fetches_, 7);
 }
 
 TEST_F(Alerts, AfterAStartTheFirstDirectionGoesBeforeAJamButNotBeforeACamera) {

@@ -62,7 +62,10 @@ void TrafficAlerts::FetchTrafficAlerts() {
 
 void TrafficAlerts::handle(const Events::Internal::GetTrafficAlertsResponse& answer) {
   debug("Receive GetTrafficAlertsResponse and Save it");
-  if (!answer.hasRoutePathId()) return debug("Don't have routepathid, Discard it");
+  if (!answer.hasRoutePathId()) {  // the server wasn't reached
+    debug("Don't have routepathid, Discard it");
+    return m_engine.FetchAgainSoon();
+  }
   const std::string routeId = std::to_string(m_route.Id());
   if (answer.getRoutePathId() != routeId) return debug("Traffic Not on current route, Discard it");
   if (answer.getStatus() != 0) return debug("The server has no alerts, Discard it");

@@ -12,8 +12,9 @@ using Common::Util;
 using ServiceLog::text;
 using ServiceLog::textIf;
 
-constexpr uint32_t retrieveIntervalMs = 300'000;
 constexpr uint32_t updateIntervalMs = 1000;
+constexpr uint32_t updatesBetweenFetches = 300;
+constexpr uint32_t updatesAfterLostAnswer = 60;
 constexpr uint32_t updatesBeforeJamsAreSpoken = 15;
 constexpr uint32_t announcementPauseMs = 5000;
 
@@ -47,8 +48,8 @@ void TrafficAlertsEngine::Start() {
   log("StartTrafficAlertsEngine");
   if (!std::exchange(m_bNavigationMode, true)) m_lastAlertPoint.reset();
   ++m_beats;
-  m_updates = 0;
-  RunTask(&TrafficAlertsEngine::ProcessAlerts, 0);
+  m_updates = m_nextFetch = 0;
+  PostUpdate(0);
 }
 
 void TrafficAlertsEngine::Stop() {
@@ -59,31 +60,31 @@ void TrafficAlertsEngine::Stop() {
   m_callbacks.m_withdrawTrafficAhead();
 }
 
-void TrafficAlertsEngine::RunTask(void (TrafficAlertsEngine::*step)(), uint32_t delayMs) {
-  const auto task = [this, step, beat = m_beats] {
-    const std::lock_guard lock(m_mutex);
-    if (beat == m_beats) (this->*step)();
-  };
-  m_callbacks.m_runTask(task, delayMs);
+void TrafficAlertsEngine::FetchAgainSoon() {
+  const std::lock_guard lock(m_mutex);
+  m_nextFetch = std::min(m_nextFetch, m_updates + updatesAfterLostAnswer);
 }
 
-void TrafficAlertsEngine::ProcessAlerts() {
-  log("ProcessAlerts");
-  DoUpdate();
-  DoFetch();
+void TrafficAlertsEngine::PostUpdate(uint32_t delayMs) {
+  const auto task = [this, beat = m_beats] {
+    const std::lock_guard lock(m_mutex);
+    if (beat == m_beats) DoUpdate();
+  };
+  m_callbacks.m_runTask(task, delayMs);
 }
 
 void TrafficAlertsEngine::DoUpdate() {
   UpdateDisplay();
   UpdateAudio();
+  if (m_updates == m_nextFetch) DoFetch();
   ++m_updates;
-  RunTask(&TrafficAlertsEngine::DoUpdate, updateIntervalMs);
+  PostUpdate(updateIntervalMs);
 }
 
 void TrafficAlertsEngine::DoFetch() {
   log("DoFetch");
+  m_nextFetch = m_updates + updatesBetweenFetches;
   m_callbacks.m_fetchTrafficAlerts();
-  RunTask(&TrafficAlertsEngine::DoFetch, retrieveIntervalMs);
 }
 
 void TrafficAlertsEngine::UpdateDisplay() {

@@ -51,6 +51,8 @@ class TrafficAlertsEngine {
   // directions. What is held outlasts a stop.
   void Start();
   void Stop();
+  // For an answer that was lost on the way.
+  void FetchAgainSoon();
   // One answer of the server, in the order of the route. It has all incidents that there still are,
   // but not each camera and speed trap.
   void AddTrafficIncidents(const std::vector<Incident>& incidents, const std::string& routePathId);
@@ -71,8 +73,7 @@ class TrafficAlertsEngine {
   using Held = std::vector<std::shared_ptr<IncidentData>>;
 
   // All of these with the lock held.
-  void RunTask(void (TrafficAlertsEngine::*step)(), uint32_t delayMs);
-  void ProcessAlerts();
+  void PostUpdate(uint32_t delayMs);
   void DoUpdate();
   void DoFetch();
   void UpdateDisplay();
@@ -94,8 +95,9 @@ class TrafficAlertsEngine {
 
   std::mutex m_mutex;  // guards the rest
   bool m_bNavigationMode = false;
-  uint32_t m_beats = 0;    // tells a task of this start from one of an earlier
-  uint32_t m_updates = 0;  // since the start, one a second
+  uint32_t m_beats = 0;      // tells an update of this start from one of an earlier
+  uint32_t m_updates = 0;    // since the start, one a second
+  uint32_t m_nextFetch = 0;  // the number of the update that it comes with
   std::string m_currentRoutePathId;
   Held m_incidents;  // cameras and traps, then the others by distance
   std::shared_ptr<IncidentData> m_currentIncident;  // the worst of the first group
