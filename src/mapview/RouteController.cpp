@@ -16,6 +16,9 @@ using MapEngine::OGLMapService;
 // Each update has the map cut the whole route anew.
 constexpr std::chrono::seconds betweenPartialUpdates(5);
 
+// Those of two plans, as the host may still show the one before. It may plan and look all day.
+constexpr size_t keptPreviews = 12;
+
 constexpr Common::TaggedLog log{"RouteController"};
 
 // A route of the device may come in several.
@@ -34,8 +37,8 @@ std::shared_ptr<RouteController> RouteController::GetInstance() {
 RouteController::RouteController() {
   OGLMapService::GetInstance()->WhenEngineIsMade([this] {
     RunNow([this] {
-      Publish(m_routes);
       Publish(m_previews);
+      Publish(m_routes);  // a new one may have the name of an old preview
     });
   });
 }
@@ -65,7 +68,9 @@ void RouteController::handle(const RoutesTaken& event) {
   const NavigationResponse response = event.getAnswer();
   if (response.routesCount() == 0) return ForgetRoutes();
   log("Handle NavigationResponse begin");
-  Post([this, response] { HandleNavigationResponseTask(response); });
+  Post([this, response, isNewTrip = event.getIsNewTrip()] {
+    HandleNavigationResponseTask(response, isNewTrip);
+  });
   log("Handle NavigationResponse end");
 }
 
@@ -84,14 +89,14 @@ void RouteController::ForgetRoutes() {
   m_waiting.clear();
   lock.unlock();
   Post([this] {
-    Clear();
+    m_previews.clear();
+    ClearRoutes();
     OGLMapService::GetInstance()->RefreshEngineRouteCache();
   });
 }
 
-void RouteController::Clear() {
+void RouteController::ClearRoutes() {
   m_routes.clear();
-  m_previews.clear();
   if (const auto support = OGLMapService::GetInstance()->GetMapClientSupport())
     support->Routes().Clear();
 }
@@ -111,7 +116,8 @@ void RouteController::AppendSegmentsToRoute(MapRoute& route, const Route& source
   }
 }
 
-void RouteController::HandleNavigationResponseTask(const NavigationResponse& response) {
+void RouteController::HandleNavigationResponseTask(const NavigationResponse& response,
+                                                   bool isNewTrip) {
   if (isLaterPiece(response)) {
     const Route piece = response.getRoutes(0);
     if (m_routes.empty() || piece.getRouteId() != m_routes.front().m_routeId) return;
@@ -119,7 +125,9 @@ void RouteController::HandleNavigationResponseTask(const NavigationResponse& res
     if (response.getCompleted() || IsUpdateDue()) UpdateRoutes({m_routes.data(), 1});
     return;
   }
-  Clear();
+  ClearRoutes();
+  if (isNewTrip) m_previews.clear();
+  if (!m_previews.empty()) Publish(m_previews);
   for (const Route& route : response.allRoutes()) {
     if (!route.hasRouteId()) continue;
     m_routes.push_back({route.getRouteId(), "default", {}});
@@ -217,6 +225,8 @@ void RouteController::ShowPreviews(const RoutePlanResponse& plan,
     m_previews.push_back({name, preview.style, {{std::move(shape)}}});
     ++count;
   }
+  if (m_previews.size() > keptPreviews)
+    m_previews.erase(m_previews.begin(), m_previews.end() - keptPreviews);
   Publish(std::span(m_previews).last(std::min(count, m_previews.size())));
 }
 

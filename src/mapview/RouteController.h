@@ -64,11 +64,12 @@ class RouteController
   void RunNow(const std::function<void()>& work);
 
   // Under m_mutex.
-  void HandleNavigationResponseTask(const Events::Internal::NavigationResponse& response);
+  void HandleNavigationResponseTask(const Events::Internal::NavigationResponse& response,
+                                    bool isNewTrip);
   void HandleAppendEdgesTask(const Events::Internal::GetEdgesResponse& response);
   void ShowPreviews(const Events::Internal::RoutePlanResponse& plan,
                     std::span<const Preview> previews);
-  void Clear();
+  void ClearRoutes();  // the previews leave the map too, but are kept
   bool IsUpdateDue() const;
   void UpdateRoutes(std::span<const MapRoute> routes);
   static void Publish(std::span<const MapRoute> routes);

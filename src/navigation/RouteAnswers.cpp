@@ -188,18 +188,19 @@ void NavigationService::TakeRoutes(RouteAnswer answer) {
     m_navAgent->UpdateNavSessionId(answer.response.getNavSessionId());
     m_sessionIds.AddNavSessionId(answer.response.getNavSessionId());
   }
+  Internal::RoutesTaken taken;
   if (answer.request) {
     const TripSession::Followed followed =
         m_session.follow(*answer.request, routeNamesOf(answer.response));
     answer.isStatic = followed.isStatic;
+    taken.setIsNewTrip(followed.isNewTrip);
     Drop(followed.outdated);
     if (followed.isNewTrip) {
       DropBetterRouteCheck();
       UpdateSettingsFromNavParam(m_session.followedTrip().Get());
     }
   }
-  if (answer.response.routesCount() > 0)
-    broadcast(Internal::RoutesTaken().setAnswer(answer.response));
+  if (answer.response.routesCount() > 0) broadcast(taken.setAnswer(answer.response));
   HandOver([this, answer] { HandleRouteResponseTask(answer); });
 }
 

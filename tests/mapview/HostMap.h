@@ -155,7 +155,7 @@ class HostMap : public testing::Test {
   }
 
   // 80 m north from the middle, then as far east.
-  static void startNavigation() {
+  static void startNavigation(bool isNewTrip = true) {
     Internal::NavigationResponse response;
     auto route = response.addRoutes().setRouteId("7");
     const Spot corners[] = {{0, 0}, {0, 80}, {80, 80}};
@@ -164,7 +164,7 @@ class HostMap : public testing::Test {
       for (const Spot spot : {corners[leg], corners[leg + 1]})
         edge.addPoints().setLatitude(spot.latitude()).setLongitude(spot.longitude());
     }
-    publish(Internal::RoutesTaken().setAnswer(response));
+    publish(Internal::RoutesTaken().setAnswer(response).setIsNewTrip(isNewTrip));
   }
   static void stopNavigation() {
     publish(StopNavigationRequest());

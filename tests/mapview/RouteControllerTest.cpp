@@ -57,10 +57,21 @@ TEST_F(Routes, PreviewsHaveTheStyleOfTheirPlaceInThePlan) {
   publish(Internal::DeciRerouteResponse().setRoutePlan(planOf({"x", "y", "z"})));
   const std::string all = planned + " xDecimatedroute|-. ytrafficAlternateRoute|-.0";
   EXPECT_EQ(shown(), all);
+  const std::string driven = " 7default|-..|-..0";
+  const std::string both = all.substr(0, all.size() - 1) + driven;
+  startNavigation(false);  // the host only looks at it
+  EXPECT_EQ(shown(), both);
   service->CreateAndInitMapEngine("");
-  EXPECT_EQ(shown(), all);
+  EXPECT_EQ(shown(), both);
   startNavigation();
-  EXPECT_EQ(shown(), " 7default|-..|-..0");
+  EXPECT_EQ(shown(), driven);
+}
+
+TEST_F(Routes, PreviewsOfTwoPlansOutlastALook) {
+  for (const std::string plan : {"a", "b", "c"})
+    publish(planOf({plan + "1", plan + "2", plan + "3"}));
+  startNavigation(false);
+  EXPECT_TRUE(shown().starts_with(" b1Unselected"));
 }
 
 TEST_F(Routes, GrowByPiecesAndEdgesAlsoDuringAReroute) {

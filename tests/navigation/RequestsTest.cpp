@@ -119,6 +119,7 @@ TEST_F(Requests, APlanListsEachLegWithTheTurnIntoIt) {
 TEST_F(Requests, ARouteThatWasLookedAtCanBeDriven) {
   Recorder<Internal::NavigationModeUpdate> modes;
   Recorder<NavigateUsingRouteResponse> confirmations;
+  Recorder<Internal::RoutesTaken> taken;
   const auto lookAtRoute = [&] {
     send(StopNavigationRequest(), plan(1), planAnswer(1));
     modes.take();
@@ -131,6 +132,7 @@ TEST_F(Requests, ARouteThatWasLookedAtCanBeDriven) {
     const auto summary =
         outcome<RouteSummaryResponse>(serverAnswer(fetch.getRequestId(), overB.event()));
     EXPECT_NEAR(summary.getSummary().getTotalDistanceInMeters(), 1300, 1);
+    EXPECT_FALSE(taken.seen.back().getIsNewTrip());
     EXPECT_THAT(modes.seen, IsEmpty());
     EXPECT_EQ(heard(), "");
   };
@@ -140,6 +142,7 @@ TEST_F(Requests, ARouteThatWasLookedAtCanBeDriven) {
   EXPECT_THAT(confirmations.seen, IsEmpty());
   EXPECT_EQ(outcome<NavigateUsingRouteResponse>(serverAnswer(2, overB.event())).getRouteName(),
             "1");
+  EXPECT_TRUE(taken.seen.back().getIsNewTrip());
   EXPECT_EQ(modes.take().size(), 1u);
   EXPECT_EQ(outcome<NavigateUsingRouteResponse>(along(3)).getRequestId(), 3);  // now it is held
 
