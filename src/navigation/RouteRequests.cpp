@@ -267,7 +267,7 @@ void NavigationService::RequestStatic(Question question, const char* name) {
 
 void NavigationService::handle(const Public::CheckForBetterRouteRequest& request) {
   m_betterRouteCheck = OpenRequests::newId();
-  const bool isStatic = !m_session.isDriving() && m_session.isStaticRoute();
+  const bool isStatic = m_session.isStaticRoute();
   if (request.segmentsToAvoidCount() == 0) {
     if (isStatic) return RequestStatic(Internal::StaticMinimizeDelay(), "StaticMinimizeDelay");
     return RequestDynamic(Internal::DynamicMinimizeDelay(), "DynamicMinimizeDelay");

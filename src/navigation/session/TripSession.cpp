@@ -43,7 +43,6 @@ bool lists(const Trip& trip, const std::string& routeName) {
 bool TripSession::open(OpenRequest& request) {
   if (!m_requests.open(request)) return false;
   m_sessionState = courseOf(request.kind)->whileOpen;
-  m_useStaticRoute = request.kind == OpenRequest::Summary;
   return true;
 }
 
@@ -52,7 +51,7 @@ bool TripSession::begin(OpenRequest& request, const NavigationParameters& trip) 
   request.trip.parameters.copyFrom(trip);
   if (!open(request)) return false;
   m_navSessionId = NavSessionIds::none;
-  if (!m_hasRoute) setFollowed(request.trip);
+  if (m_route == Route::None) setFollowed(request.trip);
   m_sessionActive = true;
   return true;
 }
@@ -69,7 +68,7 @@ void TripSession::look(OpenRequest& request, const std::string& routeName) {
 
 Trip TripSession::tripOf(const std::string& routeName, bool isHeld) const {
   if (lists(m_planned, routeName)) return m_planned;
-  if (m_hasRoute && (isHeld || lists(m_followed, routeName))) return m_followed;
+  if (m_route != Route::None && (isHeld || lists(m_followed, routeName))) return m_followed;
   if (lists(m_formerPlan, routeName)) return m_formerPlan;
   return {m_followed.parameters, m_navSessionId};
 }
@@ -113,9 +112,7 @@ TripSession::Followed TripSession::follow(const OpenRequest& request,
          m_requests.abandon({StartNavigation, UsingRoute}, request.number))
       result.outdated.push_back(earlier);
   m_sessionState = SessionNavigating;
-  m_hasRoute = true;
-  m_isDriving = !result.isStatic;
-  if (m_isDriving) m_useStaticRoute = false;
+  m_route = result.isStatic ? Route::LookedAt : Route::Driven;
   return result;
 }
 
@@ -127,21 +124,22 @@ void TripSession::fail(const OpenRequest& request) {
 // ---- It ends
 
 void TripSession::comeToRest(SessionState state) {
-  m_sessionState = m_planned.routes.empty() ? state : SessionRouteReady;
+  m_sessionState = hasPlan() ? SessionRouteReady : state;
 }
 
 std::vector<OpenRequest> TripSession::cancel(OpenRequest::Kind kind) {
   std::vector<OpenRequest> cancelled = m_requests.abandon({kind});
   const auto course = courseOf(kind);
-  if (!course || m_sessionState != course->whileOpen) return cancelled;
-  comeToRest(course->afterwards);
-  // The session ends with the request that opened it, unless a drive or another request needs it.
-  if (m_sessionState == SessionIdle) m_sessionActive = m_hasRoute || !m_requests.isEmpty();
+  if (course && m_sessionState == course->whileOpen) comeToRest(course->afterwards);
+  // The session ends with the request that opened it, unless something else needs it.
+  const bool opensSession = kind == OpenRequest::RoutePlan || kind == OpenRequest::StartNavigation;
+  if (opensSession && !cancelled.empty())
+    m_sessionActive = m_route != Route::None || hasPlan() || !m_requests.isEmpty();
   return cancelled;
 }
 
 std::vector<OpenRequest> TripSession::endDrive() {
-  m_hasRoute = m_isDriving = false;
+  m_route = Route::None;
   if (m_sessionState == SessionNavigating) comeToRest(SessionIdle);
   m_requests.abandon({OpenRequest::Reroute});
   return m_requests.abandon({OpenRequest::AvoidIncident});
@@ -155,13 +153,12 @@ std::vector<OpenRequest> TripSession::stop() {
   m_planned = m_formerPlan = {};
   setFollowed({});
   m_sessionState = SessionIdle;
-  m_hasRoute = m_isDriving = m_useStaticRoute = false;
+  m_route = Route::None;
   return unanswered;
 }
 
 bool TripSession::isStaticRoute() const {
-  return (m_useStaticRoute && m_sessionState != SessionRouteReady) ||
-         m_followed.parameters.getIsStaticNavigation();
+  return m_route == Route::LookedAt || m_followed.parameters.getIsStaticNavigation();
 }
 
 }  // namespace Qz::Navigation

@@ -10,7 +10,7 @@
 namespace Qz::Navigation {
 
 // Where the host's trip stands: what was asked for, what is planned and what is followed. The host
-// may ask for anything at any time; the state tells what came last.
+// may ask for anything at any time; the state tells what came last, and decides nothing.
 //
 //   request              while it is open           with success       after a failure or a cancel
 //   RoutePlan            SessionPlanningRoute       SessionRouteReady  SessionIdle
@@ -79,16 +79,19 @@ class TripSession {
 
   SessionState state() const { return m_sessionState; }
   bool wantsRoutes() const { return m_sessionActive; }
-  bool isDriving() const { return m_isDriving; }
+  bool isDriving() const { return m_route == Route::Driven; }
+  // Whether the route is to be looked at, not driven.
   bool isStaticRoute() const;
-  // Whether a planned route can be looked at.
-  bool hasPlan() const { return m_useStaticRoute || m_sessionState == SessionRouteReady; }
+  // Whether the host can choose among planned routes.
+  bool hasPlan() const { return !m_planned.routes.empty(); }
 
   OpenRequests& requests() { return m_requests; }
   // While there is none, the last that was asked for or followed.
   const TripParameters& followedTrip() const { return m_followedTrip; }
 
  private:
+  enum class Route { None, LookedAt, Driven };
+
   bool open(OpenRequest& request);
   Trip tripOf(const std::string& routeName, bool isHeld) const;
   void setFollowed(const Trip& trip);
@@ -103,10 +106,8 @@ class TripSession {
   std::string m_navSessionId;
 
   SessionState m_sessionState = SessionIdle;
-  bool m_sessionActive = false;   // routes are wanted
-  bool m_hasRoute = false;        // one has come since the last stop
-  bool m_isDriving = false;       // and it is to be followed, not looked at
-  bool m_useStaticRoute = false;  // a planned route is being looked at
+  bool m_sessionActive = false;  // routes are wanted
+  Route m_route = Route::None;   // the one that has come for m_followed
 };
 
 }  // namespace Qz::Navigation
