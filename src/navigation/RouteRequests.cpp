@@ -155,8 +155,10 @@ void NavigationService::handle(const Public::NavigateUsingRouteRequest& request)
   const std::string& name = request.getRouteName();
   const int32_t routeId = routeIdOfName(name);
   if (m_session.isDriving() && FollowedRoute(*m_navAgent).Id() == routeId &&
-      !m_session.requests().isOpen(open.kind))
+      !m_session.requests().isOpen(open.kind) && !m_session.isOfOtherPlan(name)) {
+    Drop(m_session.cancel(OpenRequest::StartNavigation));  // it would lead elsewhere
     return ConfirmUsingRoute(name, open.hostId);
+  }
   if (!Accept(m_session.choose(open, name, m_navAgent->IsRouteRetreived(routeId)),
               "Client::NavigateUsingRouteRequest"))
     return;
@@ -175,7 +177,9 @@ void NavigationService::handle(const Public::RouteSummaryRequest& request) {
   std::optional<int32_t> routeId;
   if (request.hasRouteName()) {
     const std::string& name = request.getRouteName();
-    if (m_navAgent->IsRouteRetreived(routeIdOfName(name))) {
+    // On the way only the followed routes have one, also when a newer plan has their names.
+    if (m_navAgent->IsRouteRetreived(routeIdOfName(name)) &&
+        (m_session.isDriving() || !m_session.isOfOtherPlan(name))) {
       routeId = routeIdOfName(name);
     } else if (m_session.isDriving()) {  // the follower would leave its route for that one
       broadcast(Public::RouteSummaryError().setError(Public::NavigationErrorCode_3));

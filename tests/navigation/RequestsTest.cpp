@@ -164,6 +164,27 @@ TEST_F(Requests, AnotherRouteOfTheFollowedSetIsAskedForAnew) {
   outcome<NavigateUsingRouteResponse>(serverAnswer(3, overC.event()).appendRoutes(overB.event()));
   EXPECT_EQ(outcome<RouteSummaryResponse>(RouteSummaryRequest()).getRouteName(), "2");
   EXPECT_EQ(outcome<NavigateUsingRouteResponse>(along(4, "2")).getRequestId(), 4);
+
+  // The last wish counts.
+  EXPECT_EQ(outcome<StartNavigationError>(start(5), along(6, "2")).getRequestId(), 5);
+}
+
+// A server may count the routes of each plan from 1.
+TEST_F(Requests, ANameMeansARouteOfTheLastPlan) {
+  locate();
+  const auto lookAt = [&](const char* name) {
+    const auto question =
+        outcome<Internal::NavigateUsingRoute>(RouteSummaryRequest().setRouteName(name));
+    send(serverAnswer(question.getRequestId(), overB.event()));
+    return question.getNavSessionId();
+  };
+  send(plan(1), planAnswer(1));
+  EXPECT_EQ(lookAt("1"), "plan");
+  send(plan(2), planAnswer(2).setNavSessionId("second"));
+  EXPECT_EQ(lookAt("1"), "second");
+  send(along(3), serverAnswer(3, overB.event()), plan(4), planAnswer(4).setNavSessionId("third"));
+  outcome<RouteSummaryResponse>(RouteSummaryRequest().setRouteName("1"));  // of the followed one
+  EXPECT_EQ(outcome<Internal::NavigateUsingRoute>(along(5)).getNavSessionId(), "third");
 }
 
 // Whatever the host has asked for in the meantime.

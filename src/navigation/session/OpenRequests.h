@@ -17,6 +17,7 @@ struct Trip {
   DerUvo::Events::NavigationParameters parameters = {};
   std::string navSessionId = {};
   std::vector<std::string> routes = {};  // the names that the host can choose from
+  uint32_t plan = 0;                     // the number of the request that brought them
 };
 
 // A request for a route that waits for the data layer.

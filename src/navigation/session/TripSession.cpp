@@ -61,6 +61,10 @@ bool TripSession::choose(OpenRequest& request, const std::string& routeName, boo
   return open(request);
 }
 
+bool TripSession::isOfOtherPlan(const std::string& routeName) const {
+  return lists(m_planned, routeName) && m_planned.plan != m_followed.plan;
+}
+
 void TripSession::look(OpenRequest& request, const std::string& routeName) {
   request.trip = tripOf(routeName, false);
   open(request);
@@ -84,6 +88,7 @@ void TripSession::planned(const OpenRequest& request, const std::vector<std::str
   m_sessionState = SessionRouteReady;
   m_formerPlan = std::exchange(m_planned, request.trip);
   m_planned.routes = routeNames;
+  m_planned.plan = request.number;
 }
 
 void TripSession::offered(const std::vector<std::string>& routeNames) {

@@ -49,6 +49,9 @@ class TripSession {
   bool begin(OpenRequest& request, const DerUvo::Events::NavigationParameters& trip);
   // A route to drive, of the trip that lists it, or of the followed one when the follower holds it.
   bool choose(OpenRequest& request, const std::string& routeName, bool isHeld);
+  // Whether the name means a planned route, and none of the followed trip: a server may count the
+  // routes of each plan from 1.
+  bool isOfOtherPlan(const std::string& routeName) const;
   // A route of a plan that is only to be looked at.
   void look(OpenRequest& request, const std::string& routeName);
 
