@@ -329,6 +329,14 @@ TEST_F(Requests, OfAHostWithoutIdsFindTheirOwnAnswers) {
   EXPECT_EQ(response.getRequestId(), 0);
 }
 
+TEST_F(Requests, OfTwoKindsWithOneIdFindTheirOwnAnswers) {
+  locate();
+  send(plan(1), planAnswer(1), start(1));
+  const int chosen = outcome<Internal::NavigateUsingRoute>(along(1)).getRequestId();
+  const auto response = outcome<NavigateUsingRouteResponse>(serverAnswer(chosen, overB.event()));
+  EXPECT_EQ(response.getRequestId(), 1);
+}
+
 TEST_F(Requests, AStartRightBehindAStopSurvivesIt) {
   navigate();
   Recorder<StopNavigationResponse> stops;

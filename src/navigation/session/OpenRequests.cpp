@@ -23,7 +23,8 @@ bool OpenRequests::open(OpenRequest& request) {
   if (request.kind != OpenRequest::Summary &&
       std::ranges::count(waiting_, request.kind, &OpenRequest::kind) > 0)
     return false;
-  if (request.id == 0 && request.kind != OpenRequest::Reroute) request.id = newId();
+  const bool isTaken = std::ranges::count(waiting_, request.id, &OpenRequest::id) > 0;
+  if (request.kind != OpenRequest::Reroute && (request.id == 0 || isTaken)) request.id = newId();
   request.number = ++count_;
   waiting_.push_back(request);
   return true;

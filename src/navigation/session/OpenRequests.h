@@ -50,7 +50,7 @@ class OpenRequests {
   static int32_t newId();
 
   // Before the request is published. False while one of its kind waits. A request without an id
-  // gets one of ours.
+  // gets one of ours, and so does one whose id waits already: a host may count each kind by itself.
   bool open(OpenRequest& request);
   // Takes out the oldest request of these kinds with the id, or with any id when none is given.
   std::optional<OpenRequest> close(Kinds kinds, std::optional<int32_t> id = {});
