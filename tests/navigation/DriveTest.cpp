@@ -130,7 +130,11 @@ TEST_F(WrongTurn, AsksOnceForANewRouteAndFollowsIt) {
   EXPECT_THAT(heard(), EndsWith("finding another route"));
 
   const MadeRoute rest{{{"Cedar Street", {{at(1150, 0), at(1300, 0)}}}}, 3};
+  send(AvoidIncidentAheadRequest().setRequestId(2), TrafficDetailRequest());
+  Recorder<AvoidIncidentAheadError> detours;  // they would begin on the old route
   const auto deviation = outcome<NavigationDeviation>(serverAnswer(0, rest.event()));
+  EXPECT_EQ(detours.seen.size(), 1u);
+  outcome<TrafficDetailError>(Internal::GetTrafficSummaryResponse().setStatus(0));
   EXPECT_EQ(deviation.getNewRoute().getRouteName(), "3");
   driveTo(1250);
   EXPECT_EQ(reroutes_.seen.size(), 1u);

@@ -107,9 +107,9 @@ TripSession::Followed TripSession::follow(const OpenRequest& request,
     if (!lists(request.trip, name)) std::erase(m_planned.routes, name);
   Followed result{.isStatic = isForSummary || m_followedTrip.Get().getIsStaticNavigation(),
                   .isNewTrip = !isForSummary && !continuesTrip(request.kind)};
-  // What was asked for before the host chose this route must not take its place.
-  if (!isForSummary && request.kind != Reroute) {
-    m_requests.abandon({Reroute});
+  // What was asked for on the way before must not take the place of this route.
+  if (!isForSummary) {
+    if (request.kind != Reroute) m_requests.abandon({Reroute});
     result.outdated = m_requests.abandon({Summary, AvoidIncident});
   }
   if (result.isNewTrip)

@@ -47,13 +47,16 @@ TrafficSummary::TrafficSummary(NavAgent& agent, ::Qz::Guidance::AudioManager& au
 void TrafficSummary::handle(const TrafficDetailRequest&) {
   debug("Receive Client::TrafficDetailReques");
   ::Qz::Events::Internal::GetTrafficSummary request;
-  m_route.Position().writeTo(request);
+  const TrafficAnchor at = m_route.Position();
+  at.writeTo(request);
+  m_askedRoute = at.routeId;
   broadcast(request);
 }
 
 void TrafficSummary::handle(const GetTrafficSummaryResponse& answer) {
   debug("Receive GetTrafficSummaryResponse ");
-  if (!answer.hasStatus() || answer.getStatus() != 0) return reportFailure(answer);
+  if (!answer.hasStatus() || answer.getStatus() != 0 || m_askedRoute != m_route.Id())
+    return reportFailure(answer);
   m_trafficSummary = answer;
 
   TrafficDetailResponse response;

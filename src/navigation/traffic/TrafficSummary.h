@@ -42,6 +42,7 @@ class TrafficSummary : EventManager::EventHandlers<DerUvo::Events::TrafficDetail
   Guidance::AudioManager& m_audio;
   TrafficAlerts& m_alerts;
   const TripParameters& m_trip;
+  int32_t m_askedRoute = -1;  // the answer doesn't name it
   Events::Internal::GetTrafficSummaryResponse m_trafficSummary;
 };
 
