@@ -123,7 +123,7 @@ constexpr void (*startSteps[])(StartContext&) = {
     startWithTasks<Hybrid::NetworkStatusDetector>,
     startChoiceOfSource,
     startWithTasks<Offboard::CServerAdapter>,
-    bringUp<Search::SearchService>,
+    [](StartContext&) { Search::SearchService::GetInstance()->Init(); },
     bringUp<Misc::Eta>,
     [](StartContext&) { Misc::DayNight::GetInstance()->Init(); },
     bringUp<Misc::DebugSetting>,

@@ -32,6 +32,8 @@ class SearchService
  public:
   // The one of the process, made at the first call and never destroyed.
   static std::shared_ptr<SearchService> GetInstance();
+  // At each start, before the bus thread runs: its host may count from 1 again.
+  void Init() { pending_.clear(); }
 
  private:
   void handle(const Public::PoiSearchRequest& request) override;

@@ -58,6 +58,11 @@ TEST_F(Search, AlongTheRouteWaitsForTheRoute) {
   publish(Internal::SearchAlongInfo().setRequestId(7).setNavSessionId("S1"));
   EXPECT_EQ(searches.take().at(0).getRouteInfo().getNavSessionId(), "S1");
 
+  service.Init();  // for a new host, whose first search has that id too
+  publish(request().setSearchMode(Public::SearchMode_1).setQueryString("coffee"));
+  publish(Internal::SearchAlongInfo().setRequestId(7));
+  EXPECT_EQ(searches.take().at(0).getPoiSearch().getQueryString(), "coffee");
+
   publish(request().setSearchMode(Public::SearchMode_1).setSearchType(Public::SearchType_Airport));
   EXPECT_EQ(searches.seen.size(), 1u);
 }
