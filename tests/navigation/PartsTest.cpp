@@ -236,9 +236,25 @@ TEST_F(Alerts, ACameraAheadHidesNoJamBeforeItAndADissolvedOneIsForgotten) {
 }
 
 TEST_F(Alerts, CamerasAreSpokenWhenNearAndNotTwiceAtOnePlace) {
-  start();
-  engine_.AddTrafficIncidents({at(1000, camera), at(1200, camera), at(3000, trap)}, "1");
-  EXPECT_THAT(driveTo(4000), ElementsAre(Pair(1000, 450), Pair(3000, 700)));
+  for (const char* drive : {"today", "tomorrow"}) {
+    vehicle_ = 0;
+    start();
+    engine_.AddTrafficIncidents({at(1000, camera), at(1200, camera), at(3000, trap)}, "1");
+    EXPECT_THAT(driveTo(4000), ElementsAre(Pair(1000, 450), Pair(3000, 700))) << drive;
+    engine_.Stop();
+  }
+}
+
+TEST_F(Alerts, EachDriveTellsOfItsOwnJams) {
+  for (const char* drive : {"today", "tomorrow"}) {
+    vehicle_ = 0;
+    shown_.clear();
+    start();
+    EXPECT_THAT(shown_, IsEmpty()) << drive;
+    engine_.AddTrafficIncidents({at(500, jam), at(6000, jam)}, "1");
+    EXPECT_THAT(driveTo(1000), ElementsAre(Pair(500, 500), Pair(6000, 5500))) << drive;
+    engine_.Stop();  // before the second
+  }
 }
 
 TEST_F(Alerts, WhatIsSwitchedOffIsOnlyShownAndAnotherRouteForgetsAll) {
@@ -251,6 +267,12 @@ TEST_F(Alerts, WhatIsSwitchedOffIsOnlyShownAndAnotherRouteForgetsAll) {
   EXPECT_THAT(driveTo(3000), IsEmpty());
   engine_.ReduceMemoryUsage();
   EXPECT_THAT(driveTo(6000), IsEmpty());
+
+  engine_.AddTrafficIncidents({at(7000, trap)}, "2");
+  engine_.Start();
+  EXPECT_THAT(driveTo(6500), IsEmpty()) << "it would count as told when the new route has it, too";
+  engine_.AddTrafficIncidents({at(7000, trap)}, "3");
+  EXPECT_THAT(driveTo(7000), ElementsAre(Pair(7000, 500)));
 }
 
 }  // namespace

@@ -49,6 +49,10 @@ void TrafficAlertsEngine::Start() {
   if (!std::exchange(m_bNavigationMode, true)) m_lastAlertPoint.reset();
   ++m_beats;
   m_updates = m_nextFetch = 0;
+  m_incidents.clear();
+  m_purgedEdgeIds.clear();
+  m_currentIncident.reset();
+  m_callbacks.m_withdrawTrafficAhead();
   PostUpdate(0);
 }
 

@@ -47,8 +47,8 @@ class TrafficAlertsEngine {
 
   explicit TrafficAlertsEngine(Callbacks callbacks) : m_callbacks(std::move(callbacks)) {}
 
-  // For each new route, also while it runs: it fetches at once, but leaves the first words to the
-  // directions. What is held outlasts a stop.
+  // For each new route, also while it runs: it forgets what the former had and fetches at once, but
+  // leaves the first words to the directions.
   void Start();
   void Stop();
   // For an answer that was lost on the way.
