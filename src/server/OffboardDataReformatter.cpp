@@ -139,6 +139,13 @@ void OffboardDataReformatter::CancelCServerRequest(const Proxies::RequestPtr& re
   m_offboardRequest.CancelRequest(request);
 }
 
+void OffboardDataReformatter::ReplyArrives(const Proxies::CServerRequest& request) {
+  if (!request.m_bChunkResponse) return ClearCServerRequest(request);  // all of it is there
+  const std::lock_guard guard(m_requestMutex);
+  for (auto& [entry, live] : m_liveRequests)
+    if (live.get() == &request) entry.kind = Entry::RestOfRoute;
+}
+
 void OffboardDataReformatter::ClearCServerRequest(const Proxies::CServerRequest& request) {
   const std::lock_guard guard(m_requestMutex);
   std::erase_if(m_liveRequests, [&](const auto& live) { return live.second.get() == &request; });

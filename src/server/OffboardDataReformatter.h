@@ -78,9 +78,10 @@ class OffboardDataReformatter : private ReplyObserver {
  private:
   static constexpr Common::TaggedLog log{"OffboardDataReformatter"};
 
-  // What a cancel names: hosts may count each kind of request by itself.
+  // What a cancel names: hosts may count each kind of request by itself. A route that has begun to
+  // come is driven: no cancel names its rest, but a stop ends it.
   struct Entry {
-    enum Kind { RoutePlan, Start, UsingRoute, Detour, Reroute, Edges, Search };
+    enum Kind { RoutePlan, Start, UsingRoute, Detour, Reroute, RestOfRoute, Edges, Search };
 
     Kind kind;
     int32_t id;
@@ -147,6 +148,7 @@ class OffboardDataReformatter : private ReplyObserver {
   }
   void CancelCServerRequest(const Proxies::RequestPtr& request);
 
+  void ReplyArrives(const Proxies::CServerRequest& request) override;
   void ClearCServerRequest(const Proxies::CServerRequest& request) override;
   void SendMisLog(const std::shared_ptr<Public::SendMISLog>& record) override;
 

@@ -364,6 +364,21 @@ TEST_F(Requests, AStopDropsTheRepliesOfRoutesEvenAfterEarlierOnesOfTheSameId) {
   EXPECT_THAT(kept.get(), SizeIs(1));
 }
 
+TEST_F(Requests, OnlyAStopEndsARouteThatHasBegunToCome) {
+  const auto countPieces = [&](const std::function<void()>& meanwhile) {
+    auto pieces = std::make_shared<Collector<int>>();
+    auto all = pieces->promise.get_future();
+    reformatter.HandleDataServiceAdapterReq(eventOf<StartNavigation>(plan),
+                                            [pieces = std::move(pieces), meanwhile](auto&) {
+                                              pieces->add(0);
+                                              meanwhile();
+                                            });
+    return all.get().size();
+  };
+  EXPECT_EQ(countPieces([&] { tell<Public::CancelStartNavigationRequest>("RequestId: 1"); }), 3u);
+  EXPECT_EQ(countPieces([&] { tell<Public::StopNavigationRequest>(""); }), 1u);
+}
+
 TEST_F(Requests, CallbacksMaySendWhileOthersDo) {
   constexpr int chains = 4;
   std::atomic<int> left = 200;

@@ -6,12 +6,12 @@ namespace Qz::Offboard {
 
 using Common::Util;
 
-// The request is forgotten before the callback, which may send the next one under the same id.
+// The observer hears of it before the callback, which may send the next one under the same id.
 void AbstractResponse::GetResponse(const Proxies::CServerRequest& request, std::string_view name,
                                    std::string_view data) {
   const std::lock_guard guard(lock_);
   logReply("Action=" + std::string(name) + ";Size=" + std::to_string(data.size()));
-  if (observer_) observer_->ClearCServerRequest(request);
+  if (observer_) observer_->ReplyArrives(request);
   if (name != Constants::PACKAGE_SSO_TOKEN && state_ != State::Closed) HandleResponse(name, data);
   if (!timer_.ActionStarted()) return;
   timer_.EndAction(data.size());
@@ -30,8 +30,9 @@ void AbstractResponse::NetworkError(QzUrl::ErrorCode code, const Proxies::CServe
   SendRoundTrip();
 }
 
-void AbstractResponse::ReplyEnded(const Proxies::CServerRequest&) {
+void AbstractResponse::ReplyEnded(const Proxies::CServerRequest& request) {
   const std::lock_guard guard(lock_);
+  if (observer_) observer_->ClearCServerRequest(request);
   if (state_ == State::Waiting) HandleEnd();
   Fail(QzUrl::FAILED);
 }

@@ -11,9 +11,12 @@
 
 namespace Qz::Offboard {
 
-// Who sent a request hears of its end, on a network worker and inside the handler's lock.
+// Who sent a request hears of its reply, on a network worker and inside the handler's lock.
 class ReplyObserver {
  public:
+  // With each package, before that is handled.
+  virtual void ReplyArrives(const Proxies::CServerRequest& request) = 0;
+  // Nothing more will come.
   virtual void ClearCServerRequest(const Proxies::CServerRequest& request) = 0;
   virtual void SendMisLog(const std::shared_ptr<DerUvo::Events::SendMISLog>& record) = 0;
 
