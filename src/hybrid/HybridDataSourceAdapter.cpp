@@ -50,13 +50,22 @@ void broadcast(const Event& event) {
   EventBus::getMain()->broadcast(event);
 }
 
-// The server cannot reroute from a route that it does not know, but it can start a new one.
+// The server cannot reroute from a route that it does not know, but it can start a new one. It
+// refuses a start in its answer, and a reroute with an error.
 Request<StartNavigation> asStart(const Request<Reroute>& reroute) {
   StartNavigation start;
   start.setLastKnownHeading(Messages::cutToInt(reroute.event.getHeading()))
       .setNav(reroute.event.getNav());
   for (const auto& position : reroute.event.allLocations()) start.appendLocations(position);
-  return {start, reroute.onOk, [reroute](const auto& startError, const auto&) {
+  const auto onAnswer = [reroute](const auto& answer) {
+    if (answer->getStatus() == 0) return reroute.succeed(*answer);
+    NavigationDeviationError error;
+    error.mutableNavError()
+        .setError(Public::NAVIGATION_ERROR_CODE_FAILED)
+        .setErrorString(answer->getStatusMessage());
+    reroute.fail(error);
+  };
+  return {start, onAnswer, [reroute](const auto& startError, const auto&) {
             NavigationDeviationError error;
             error.mutableNavError().setError(startError->getNavError().getError());
             reroute.fail(error);

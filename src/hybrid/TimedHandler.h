@@ -58,7 +58,7 @@ class TimedHandler : public std::enable_shared_from_this<TimedHandler<Event>> {
   }
 
   bool hears(ActionHandleMethod source) const {
-    return !isOver_ && winner_.value_or(source) == source;
+    return !isOver_ && (winner_ ? winner_ == source : failed_ != source);
   }
 
   void succeeded(ActionHandleMethod source, const ResultOf<Event>& result) {
@@ -71,7 +71,10 @@ class TimedHandler : public std::enable_shared_from_this<TimedHandler<Event>> {
   void failed(ActionHandleMethod source, const ErrorOf<Event>& error) {
     const std::lock_guard lock(lock_);
     if (!hears(source)) return;
-    if (!winner_ && !std::exchange(hasOneFailed_, true)) return askDevice();
+    if (!winner_ && !failed_) {
+      failed_ = source;
+      return askDevice();
+    }
     isOver_ = true;
     request_.fail(error);
   }
@@ -93,8 +96,8 @@ class TimedHandler : public std::enable_shared_from_this<TimedHandler<Event>> {
   // server, the device's and the bus's.
   std::recursive_mutex lock_;
   std::optional<ActionHandleMethod> winner_;
+  std::optional<ActionHandleMethod> failed_;  // the first; what it still sends is no answer
   bool isDeviceAsked_ = false;
-  bool hasOneFailed_ = false;
   bool isOver_ = false;
 };
 

@@ -354,6 +354,23 @@ TEST_F(Choice, ARouteOfTheDeviceIsReroutedByAStartOrQuicklyOnTheDevice) {
   EXPECT_THAT(askedOfServer(), ElementsAre("/Chunked_Dynamic_Route", "/Chunked_Dynamic_Route"));
 }
 
+TEST_F(Choice, ARerouteThatTheServerRefusesIsTheDevices) {
+  nameServer();
+  const auto refusal = HttpReply::units({{"Proto_Multi_Route", bytes("0807 12026e6f")},
+                                         {"Proto_Route_Audio", ""},
+                                         {"Proto_MapTile", ""}});
+  server.serve("Chunk_CheckSelected_Deviation", refusal);
+  server.serve("Chunked_Dynamic_Route", refusal);
+  for (const auto followed : {Public::DataSource_Offboard, Public::DataSource_Onboard}) {
+    const size_t before = server.requests().size();
+    publish(request<Reroute>("AB", {"B"}).setDataSource(followed));
+    server.waitForRequests(before + 1);
+    awaitFreeWorkers();
+    clock.pass(50);
+    EXPECT_THAT(outcome(), ElementsAre("device route end"));
+  }
+}
+
 TEST_F(Choice, ARerouteThatFailsTwiceFailsAsAReroute) {
   nameServer();
   loseNetwork();

@@ -14,9 +14,9 @@ using Internal::Reroute;
 // is the time-out and "c" a cancel. What is heard has "?" where the device is asked.
 TEST(TimedHandler, HearsTheWinnerToItsEndOrElseTheSecondError) {
   const std::string cases[][2] = {
-      {"SStS", "SSS"}, {"Sst", "Ss"},     {"stDD", "?DD"},  {"sd", "?d"},
-      {"tds", "?s"},   {"tdSS", "?SS"},   {"tSDdS", "?SS"}, {"tDSsD", "?DD"},
-      {"tDdS", "?Dd"}, {"sDDdD", "?DDd"}, {"cstS", ""},     {"tDcD", "?D"},
+      {"SStS", "SSS"}, {"Sst", "Ss"},    {"stDD", "?DD"},  {"sd", "?d"},    {"tds", "?s"},
+      {"tdSS", "?SS"}, {"tSDdS", "?SS"}, {"tDSsD", "?DD"}, {"tDdS", "?Dd"}, {"sDDdD", "?DDd"},
+      {"sSsD", "?D"},  {"cstS", ""},     {"tDcD", "?D"},
   };
   support::QuickClock& clock = support::QuickClock::get();
   constexpr uint32_t timeoutMs = 700;
