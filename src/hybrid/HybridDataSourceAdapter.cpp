@@ -100,8 +100,9 @@ HybridDataSourceAdapter::HybridDataSourceAdapter() {
             Public::StopNavigationRequest, Public::ApplicationLifecycletransitionRequest,
             Public::CancelStartNavigationRequest, Public::CancelRoutePlanRequest,
             Public::CancelNavigateUsingRouteRequest, Public::DebugSettingsRequest,
-            Public::FeatureListUpdateRequest, RoutesTaken, RoutePlanResponse, DeciRerouteResponse,
-            DynamicAvoidSegment, StaticAvoidSegment, DynamicMinimizeDelay, StaticMinimizeDelay>();
+            Public::FeatureListUpdateRequest, RoutesTaken, RoutePlanResponse,
+            Public::CheckForBetterRouteResponse, DynamicAvoidSegment, StaticAvoidSegment,
+            DynamicMinimizeDelay, StaticMinimizeDelay>();
 }
 
 void HybridDataSourceAdapter::SetTaskManager(std::shared_ptr<Foundation::TaskManager> taskManager) {
@@ -141,20 +142,27 @@ void HybridDataSourceAdapter::handle(const RoutesTaken& event) {
   if (response.routesCount() == 0) return sessionManager_.ClearAllRecords();
   const bool isLocal = response.getDataSource() == Public::DataSource_Onboard;
   sessionManager_.RegisterGetNewRoute(isLocal ? ActionHandleLocal : ActionHandleNetwork);
+  if (!isLocal)
+    for (const Route& route : response.allRoutes()) devicesRoutes_.erase(route.getRouteId());
   // The route of another trip, as it begins. Answers to reroutes have no id.
   if (response.getRequestId() != 0 && response.getSegmentsChunkStartIndex() == 0) WithdrawReroute();
 }
 
 // Only a server opens a session.
 void HybridDataSourceAdapter::handle(const RoutePlanResponse& plan) {
-  if (plan.getStatus() == 0 && plan.routesCount() > 0)
-    sessionManager_.RegisterOffer(plan.hasNavSessionId() ? ActionHandleNetwork : ActionHandleLocal);
+  for (const RouteSummary& route : plan.allRoutes()) {
+    const std::string name = route.getRouteSummary().getRouteName();
+    if (plan.hasNavSessionId())
+      devicesRoutes_.erase(name);
+    else
+      devicesRoutes_.insert(name);
+  }
 }
 
-// The first of its routes is the followed one.
-void HybridDataSourceAdapter::handle(const DeciRerouteResponse& offer) {
-  if (offer.getRoutePlan().getStatus() == 0 && offer.getRoutePlan().routesCount() > 1)
-    sessionManager_.RegisterOffer(ActionHandleNetwork);
+// Only a server has better routes. Those that come too late aren't offered to the host.
+void HybridDataSourceAdapter::handle(const Public::CheckForBetterRouteResponse& offer) {
+  for (const Public::RouteSummary& route : offer.getPossibleRoutes().allRoutes())
+    devicesRoutes_.erase(route.getRouteName());
 }
 
 // ---- The ways of a request
@@ -342,10 +350,9 @@ void HybridDataSourceAdapter::handle(const Reroute& event) {
     StartTimedReroute(event);
 }
 
-// Only the source of the plan knows its routes.
+// Only the source of a route knows it.
 void HybridDataSourceAdapter::handle(const NavigateUsingRoute& event) {
-  const auto plan = sessionManager_.GetLastRoutePlanActionRecord();
-  if (!plan || plan->method == ActionHandleNetwork) return AskServer(Forwarded(event));
+  if (!devicesRoutes_.contains(event.getPathId())) return AskServer(Forwarded(event));
   Record<NavigateUsingRoute>(ActionHandleLocal);
   toDevice(Forwarded(event));
 }
@@ -364,6 +371,7 @@ void HybridDataSourceAdapter::handle(const GetEta& event) {
                            }});
 }
 
+// These leave no record: whoever navigates, the device included, still does.
 template <typename Event>
 requires std::is_same_v<ResultOf<Event>, Internal::DeciRerouteResponse>
 void HybridDataSourceAdapter::handle(const Event& event) { toServer(Forwarded(event)); }

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <set>
+#include <string>
 
 #include "foundation/tasks/TaskManager.h"
 #include "hybrid/SessionManager.h"
@@ -49,7 +51,7 @@ class HybridDataSourceAdapter {
   void handle(const Public::ApplicationLifecycletransitionRequest& change);
   void handle(const Internal::RoutesTaken& event);
   void handle(const Internal::RoutePlanResponse& plan);
-  void handle(const Internal::DeciRerouteResponse& offer);
+  void handle(const Public::CheckForBetterRouteResponse& offer);
 
   // What it is asked.
   void handle(const Internal::GetMapTile& event);
@@ -111,6 +113,9 @@ class HybridDataSourceAdapter {
   // The bus thread's.
   HybridPreference preference_;
   bool isHybrid_ = false;
+  // The names of the routes that the device has planned. Both sources may count from 1: a name
+  // means the last route that bore it.
+  std::set<std::string> devicesRoutes_;
   std::shared_ptr<HybridGetRoutePlanHandler> routePlanHandler_;
   std::shared_ptr<HybridRerouteHandler> rerouteHandler_;
   std::shared_ptr<Foundation::TaskManager> taskManager_;

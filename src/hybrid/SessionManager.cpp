@@ -5,12 +5,8 @@ namespace Qz::Hybrid {
 void SessionManager::Add(const NavigationActionRecord& record) {
   const std::lock_guard lock(lock_);
   lastAction_ = record;
+  if (record.actionType == ActionRoutePlan) lastRoutePlan_ = record;
   if (record.actionType == ActionNewRoute) currentRoute_ = record;
-}
-
-void SessionManager::RegisterOffer(ActionHandleMethod method) {
-  const std::lock_guard lock(lock_);
-  lastRoutePlan_ = {{method}, ActionRoutePlan};
 }
 
 void SessionManager::RegisterPoiSearch(ActionHandleMethod method) {

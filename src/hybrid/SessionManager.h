@@ -28,8 +28,6 @@ using PoiSearchActionRecord = BaseActionRecord;
 class SessionManager {
  public:
   void RegisterGetRoutePlan(ActionHandleMethod method) { Add({{method}, ActionRoutePlan}); }
-  // Routes to choose from have come, which only their source knows.
-  void RegisterOffer(ActionHandleMethod method);
   void RegisterNavigateUsingRoute(ActionHandleMethod method) {
     Add({{method}, ActionNavigateUsingRoute});
   }

@@ -80,6 +80,8 @@ struct Choice : testing::Test, DeviceMap {
         [=](auto& e) { return error("start ", e.getNavError().getError()); });
     note<NavigationDeviationError>(
         [=](auto& e) { return error("reroute ", e.getNavError().getError()); });
+    note<NavigateUsingRouteError>(
+        [=](auto& e) { return error("route ", e.getUsingRouteError().getError()); });
     note<Public::PoiSearchError>([=](auto& e) { return error("search ", e.getError()); });
     note<Public::EtaError>([=](auto& e) { return error("eta ", e.getError()); });
     note<GetMapTileError>([=](auto& e) { return error("no tiles ", e.request.tileIds.size()); });
@@ -149,10 +151,13 @@ struct Choice : testing::Test, DeviceMap {
   GetRoutePlan plan(const std::string& from = "AB", const std::string& to = "BC") const {
     return request<GetRoutePlan>(from, {to});
   }
+  static std::string nameOfPlanned(Recorder<RoutePlanResponse>& plans) {
+    return plans.take().back().getRoutes(0).getRouteSummary().getRouteName();
+  }
   // What the navigation makes of an answer that it wants.
-  static RoutesTaken taken(Public::DataSource source) {
+  static RoutesTaken taken(Public::DataSource source, const std::string& name = "") {
     NavigationResponse route;
-    route.setDataSource(source).setRequestId(5).addRoutes();
+    route.setDataSource(source).setRequestId(5).addRoutes().setRouteId(name);
     return RoutesTaken().setAnswer(route);
   }
   SearchPoi search(Public::SearchType type) const {
@@ -416,6 +421,7 @@ TEST_F(Choice, TrafficReroutesAreTheServersAndSoAreTheirRoutes) {
   });
   nameServer();
   loseNetwork();
+  Recorder<RoutePlanResponse> plans;
   const auto tryOut = [&](auto event, const std::string& key) {
     nameServer({key});
     server.serve(key, HttpReply::plain({{key, bytes("0800 1a020807 1a020808")}}));
@@ -427,6 +433,9 @@ TEST_F(Choice, TrafficReroutesAreTheServersAndSoAreTheirRoutes) {
     publish(NavigateUsingRoute().setPathId("7"));
     await([&] { return answers.size() == 3; });
     EXPECT_EQ(outcome().at(0), "server route") << key;
+    publish(NavigateUsingRoute().setPathId(nameOfPlanned(plans)));
+    clock.pass(50);
+    EXPECT_THAT(outcome(), ElementsAre(testing::StartsWith("device route"))) << key;
   };
   tryOut(StaticMinimizeDelay(), "Traffic_Static_Min_Delay_Deci_Reroute");
   tryOut(DynamicMinimizeDelay(), "Traffic_Min_Delay_Deci_Reroute");
@@ -457,6 +466,60 @@ TEST_F(Choice, WhoOffersNoRoutesIsNotAskedForThem) {
   publish(NavigateUsingRoute().setPathId("1"));
   clock.pass(50);
   EXPECT_THAT(outcome(), ElementsAre(testing::StartsWith("device route")));
+}
+
+// Both sources may count their routes from 1.
+TEST_F(Choice, ANameMeansTheLastRouteThatBoreIt) {
+  nameServer();
+  loseNetwork();
+  const auto planned = [](const std::string& name) {
+    RoutePlanResponse plan;
+    plan.setNavSessionId("S1").addRoutes().mutableRouteSummary().setRouteName(name);
+    publish(plan);
+  };
+  const auto followed = [](const std::string& name) {
+    publish(taken(Public::DataSource_Offboard, name));
+  };
+  const auto offered = [](const std::string& name) {
+    Public::CheckForBetterRouteResponse offer;
+    offer.mutablePossibleRoutes().addRoutes().setRouteName(name);
+    publish(offer);
+  };
+  Recorder<RoutePlanResponse> plans;
+  const std::function<void(const std::string&)> ways[] = {planned, followed, offered};
+  for (const auto& comeFromServer : ways) {
+    publish(plan());
+    clock.pass(50);
+    EXPECT_THAT(outcome(), ElementsAre("device plan"));
+    const std::string name = nameOfPlanned(plans);
+    for (const auto& [servers, source] :
+         {std::pair("other", "device"), std::pair(name.c_str(), "server")}) {
+      comeFromServer(servers);
+      answers.clear();
+      publish(NavigateUsingRoute().setPathId(name));
+      clock.pass(50);
+      await([&] { return !answers.empty() && answers.back().ends_with("end"); });
+      EXPECT_THAT(outcome().at(0), testing::StartsWith(source)) << name;
+    }
+  }
+}
+
+// The device keeps one plan, and a host may choose from the one before. A server could hang.
+TEST_F(Choice, ARouteThatTheDeviceHasForgottenFailsAtOnce) {
+  nameServer();
+  loseNetwork();
+  server.misbehave(Fault::Hang);
+  Recorder<RoutePlanResponse> plans;
+  std::string former, name;
+  for (int i = 0; i < 2; ++i) {
+    publish(plan());
+    clock.pass(50);
+    EXPECT_THAT(outcome(), ElementsAre("device plan"));
+    former = std::exchange(name, nameOfPlanned(plans));
+  }
+  publish(NavigateUsingRoute().setPathId(former));
+  clock.pass(50);
+  EXPECT_THAT(outcome(), ElementsAre("route 1"));
 }
 
 TEST_F(Choice, SearchesGoWhereTheHostPrefers) {
@@ -521,6 +584,7 @@ TEST_F(Choice, TheDeviceEstimatesForAFailedServerUnlessItNavigates) {
     clock.pass(50);
     EXPECT_THAT(outcome(), ElementsAre("device route end"));
     publish(taken(Public::DataSource_Onboard));
+    publish(DynamicMinimizeDelay());  // which leaves it the device's
     EXPECT_THAT(estimate(), ElementsAre("eta 1"));
     end();
     EXPECT_THAT(estimate(), ElementsAre("eta"));
