@@ -162,6 +162,17 @@ TEST_F(Network, NobodyWaitsForATest) {
   EXPECT_THAT(listener.entered,
               ElementsAre(SwitchStatusUnavailable, SwitchStatusAvailable, SwitchStatusUnavailable))
       << "what the test finds is out of date";
+
+  machine.Init(SwitchStatusAvailable);
+  clock.pass(31'000);
+  server.misbehave(Fault::Hang);
+  server.misbehave(Fault::NotFound, "speed", 1);
+  test = std::async([&] { machine.OnCondition(ConditionUrlFailed); });
+  server.waitForRequests(2);
+  machine.OnCondition(ConditionDeviceConnected);
+  server.behave();
+  test.get();
+  EXPECT_EQ(machine.GetCurrentStatus(), SwitchStatusAvailable) << "the host has found another";
 }
 
 struct UrlMonitor : WithTransfers, QzUrlMonitorListener {

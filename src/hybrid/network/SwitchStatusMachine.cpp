@@ -36,6 +36,7 @@ void SwitchStatusMachine::OnCondition(SwitchCondition condition) {
   const bool canTest = hasSpeedProbe();
   std::unique_lock lock(lock_);
   if (condition == ConditionDeviceDisconnected) return ChangeStatus(SwitchStatusUnavailable);
+  if (condition == ConditionDeviceConnected) ++connections_;
   // By the difference, a clock that is set back holds up no test.
   const bool isTestDue = canTest && (ticket() - lastTestTicket_) / 1000 > secondsBetweenTests;
   const bool isAvailable = status_ == SwitchStatusAvailable;
@@ -45,12 +46,11 @@ void SwitchStatusMachine::OnCondition(SwitchCondition condition) {
                                            (condition == ConditionUrlHealthy && isTestDue);
   if (!mayChange) return;
   if (canTest) {
-    const uint32_t decisions = decisions_;
-    lastTestTicket_ = ticket();
-    lock.unlock();
-    const bool passes = PerformBandwidthTest();
-    lock.lock();
-    lastTestTicket_ = ticket();
+    const uint32_t decisions = decisions_, connections = connections_;
+    bool passes = PassesTest(lock);
+    // The host may have found another network meanwhile.
+    if (isAvailable && !passes && decisions == decisions_ && connections != connections_)
+      passes = PassesTest(lock);
     if (decisions != decisions_ || passes == isAvailable) return;
   }
   ChangeStatus(isAvailable ? SwitchStatusUnavailable : SwitchStatusAvailable);
@@ -62,6 +62,15 @@ void SwitchStatusMachine::ChangeStatus(SwitchStatus status) {
   history_.AddRecord(status);
   status_ = status;
   listener_.OnEnterStatus(status);
+}
+
+bool SwitchStatusMachine::PassesTest(std::unique_lock<std::mutex>& lock) {
+  lastTestTicket_ = ticket();
+  lock.unlock();
+  const bool passes = PerformBandwidthTest();
+  lock.lock();
+  lastTestTicket_ = ticket();
+  return passes;
 }
 
 bool SwitchStatusMachine::PerformBandwidthTest() {
