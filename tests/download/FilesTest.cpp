@@ -213,6 +213,25 @@ TEST_F(Downloader, RunsThreeTasksAndSteersThemByTheirState) {
   EXPECT_EQ(readFile(root.path("tmp/taskRecord.bin")), std::string("\4\0\0\0\0\0\0\0", 8));
 }
 
+TEST_F(Downloader, LosesNoFileToOneThatTheServerLacks) {
+  DownloadRequest request{{}, root.path()};
+  for (const char* name : {"lost", "map"})
+    request.m_fileList.push_back(
+        std::make_shared<FileItem>(FileItem{name, server.url(), "", name, std::ssize(source)}));
+  server.misbehave(Fault::NotFound);
+  const long id = downloader->BeginDownloadTask(request, listener);
+  const auto bytesAfterNextTry = [&] {
+    downloader->ResumeDownloadTask(id, listener);
+    return listener->next().m_downloadedSize;
+  };
+  listener->next();
+  bytesAfterNextTry();  // by now each of them has failed
+  server.behave();
+  server.misbehave(Fault::Slow, "map");
+  bytesAfterNextTry();
+  EXPECT_EQ(bytesAfterNextTry(), std::ssize(source));
+}
+
 TEST_F(Downloader, HoldsUpNoOtherTaskWhileTheServerHangs) {
   workers->Resize(4);
   server.misbehave(Fault::Hang);

@@ -27,7 +27,10 @@ std::string folderOf(const TaskRecord& task) {
 DownloadTask::DownloadTask(TaskRecord record)
     : m_taskId(record.taskId), m_storagePath(folderOf(record)), m_taskStatus(record.status) {
   m_itemList.reserve(record.items.size());
-  for (ItemRecord& item : record.items) m_itemList.emplace_back(std::move(item));
+  for (ItemRecord& item : record.items) {
+    if (item.status == EItemMd5Error) m_failedItems.push_back(m_itemList.size());
+    m_itemList.emplace_back(std::move(item));
+  }
 }
 
 TaskRecord DownloadTask::Record() const {
@@ -87,11 +90,13 @@ void DownloadTask::Fail(ErrorType type, JobResult code, const std::string& url) 
   m_taskStatus.m_errorUrl = url;
 }
 
-void DownloadTask::FailToWrite(const std::string& url) {
-  if (LacksSpace())
+void DownloadTask::FailItem(size_t index, JobResult result, const std::string& url) {
+  std::erase(m_failedItems, index);
+  m_failedItems.push_back(index);
+  if (result == JobResult::WriteFailed && LacksSpace())
     Fail(ErrorType::NoSpace, m_taskStatus.m_errorCode, url);
   else
-    Fail(ErrorType::Block, JobResult::WriteFailed, url);
+    Fail(ErrorType::Block, result, url);
 }
 
 int64_t DownloadTask::CalcTotalDownloadSize() {
@@ -128,27 +133,31 @@ bool DownloadTask::LearnSize(size_t index) {
   return true;
 }
 
-// Open files are finished first; one that failed its check comes last.
+// Open files are finished first. One that has failed waits until no other is left: its next failure
+// would cost them their blocks in flight.
 std::shared_ptr<DownloadJob> DownloadTask::CreateJob() {
-  const auto turnOf = [](EItemStatus status) {
-    return status == EItemActive ? 0 : status == EItemMd5Error ? 2 : 1;
-  };
   const std::lock_guard lock(m_mutex);
-  for (const int turn : {0, 1, 2}) {
+  bool isOtherLeft = false;
+  for (const bool isOpen : {true, false}) {
     for (size_t index = 0; index < m_itemList.size(); ++index) {
       if (m_taskStatus.m_status != ETaskDownloading) return nullptr;
       const EItemStatus status = m_itemList[index].Status();
-      if (status == EItemFinished || turnOf(status) != turn) continue;
+      const bool hasFailed = std::ranges::count(m_failedItems, index) > 0;
+      if (status == EItemFinished || hasFailed || (status == EItemActive) != isOpen) continue;
       if (auto job = CreateJobOf(index)) return job;
+      isOtherLeft = true;
     }
   }
+  if (isOtherLeft) return nullptr;
+  for (const size_t index : m_failedItems)
+    if (m_itemList[index].Status() != EItemFinished) return CreateJobOf(index);
   return nullptr;
 }
 
 std::shared_ptr<DownloadJob> DownloadTask::CreateJobOf(size_t index) {
   DownloadItem& item = m_itemList[index];
   if (item.Status() != EItemActive && !item.ActiveItem()) {
-    FailToWrite(item.Record().file.m_url);
+    FailItem(index, JobResult::WriteFailed, item.Record().file.m_url);
     return nullptr;
   }
   auto job = item.CreateJob();
@@ -167,10 +176,8 @@ void DownloadTask::MergeDownloadedBlock(const DownloadJob& job, JobResult result
     AddUpSizes();
     m_speed.note(nowMs(), m_taskStatus.m_downloadedSize);
   }
-  if (result == JobResult::WriteFailed)
-    FailToWrite(job.m_url);
-  else if (result != JobResult::Done && result != JobResult::Aborted)
-    Fail(ErrorType::Block, result, job.m_url);
+  if (result != JobResult::Done && result != JobResult::Aborted)
+    FailItem(job.m_itemId, result, job.m_url);
   else if (IsAllFinished())
     m_taskStatus.m_status = ETaskFinished;
 }

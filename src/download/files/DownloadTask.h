@@ -55,7 +55,7 @@ class DownloadTask {
   bool IsAllFinished() const;
   bool LacksSpace() const;
   void Fail(TaskStatus::ErrorType type, JobResult code, const std::string& url);
-  void FailToWrite(const std::string& url);
+  void FailItem(size_t index, JobResult result, const std::string& url);
   bool Tell(const TaskStatus& status);
 
   const long m_taskId;
@@ -65,6 +65,7 @@ class DownloadTask {
   std::weak_ptr<IDownloadListener> m_pListener;
   TaskStatus m_taskStatus;
   std::vector<DownloadItem> m_itemList;
+  std::vector<size_t> m_failedItems;  // their places in that list; the last one to fail comes last
   SpeedMeter m_speed;
 };
 
