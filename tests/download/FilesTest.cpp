@@ -10,6 +10,7 @@
 
 #include "download/AppUpgrade.h"
 #include "download/Offer.h"
+#include "download/files/DownloadJob.h"
 #include "download/files/FileDownloader.h"
 #include "download/files/SpeedMeter.h"
 #include "download/files/TaskRecord.h"
@@ -244,6 +245,23 @@ TEST_F(Downloader, HoldsUpNoOtherTaskWhileTheServerHangs) {
   workers->RunTask(
       __FILE__, __LINE__, [&] { ran.set_value(); }, 0, Qz::Foundation::TaskPriority::Low, false);
   EXPECT_EQ(ran.get_future().wait_for(std::chrono::minutes(1)), std::future_status::ready);
+}
+
+TEST(Jobs, TakeNoFileForDamagedThatCantBeOpened) {
+  const support::TemporaryFolder folder;
+  writeFile(folder.path("map"), "abc");
+  DownloadJob check;
+  check.m_kind = DownloadJob::Kind::Check;
+  check.m_path = folder.path("map");
+  check.m_fileSize = 3;
+  rlimit before{};
+  getrlimit(RLIMIT_NOFILE, &before);
+  const rlimit none{0, before.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  const JobResult result = check.Run();
+  setrlimit(RLIMIT_NOFILE, &before);
+  EXPECT_EQ(result, JobResult::WriteFailed);
+  EXPECT_EQ(check.Run(), JobResult::Done);
 }
 
 TEST(Jobs, AreSharedOutByTheBytesThatAreLeft) {

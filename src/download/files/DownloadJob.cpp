@@ -54,13 +54,14 @@ std::optional<int64_t> rangeNumberAfter(char mark, const std::vector<std::string
   return number >= 0 && number <= largestFile ? std::optional(number) : std::nullopt;
 }
 
-// The record that a file is complete outlives a power cut, so its bytes must too.
-bool forceToDisk(const std::string& path) {
+// The record that a file is complete outlives a power cut, so its bytes must too. Those that the
+// disk refuses may be lost.
+JobResult forceToDisk(const std::string& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0) return false;
+  if (file < 0) return JobResult::WriteFailed;
   const bool isOnDisk = fsync(file) == 0;
   ::close(file);
-  return isOnDisk;
+  return isOnDisk ? JobResult::Done : JobResult::Md5Mismatch;
 }
 
 long statusOf(QzUrl& connection) {
@@ -144,15 +145,18 @@ bool DownloadJob::IsBlock(long status, const std::vector<std::string>& headers) 
   return status == partialContent && rangeNumberAfter(' ', headers) == m_offset;
 }
 
+// A file that can't be opened, as while no descriptor is free, is not damaged: it waits for the
+// next try.
 JobResult DownloadJob::CheckMd5() const {
   std::error_code error;
-  if (std::filesystem::file_size(m_path, error) != static_cast<uintmax_t>(m_fileSize) ||
-      !forceToDisk(m_path))
+  if (std::filesystem::file_size(m_path, error) != static_cast<uintmax_t>(m_fileSize))
     return JobResult::Md5Mismatch;
-  if (!m_checksMd5) return JobResult::Done;
+  const JobResult forced = forceToDisk(m_path);
+  if (forced != JobResult::Done || !m_checksMd5) return forced;
 
   MD5 digest;
   std::ifstream file(m_path, std::ios::binary);
+  if (!file.is_open()) return JobResult::WriteFailed;
   std::vector<char> chunk(256 * 1024);
   while (file && !m_aborted) {
     file.read(chunk.data(), std::ssize(chunk));
