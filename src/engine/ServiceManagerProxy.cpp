@@ -1,9 +1,10 @@
 #include "engine/ServiceManagerProxy.h"
 
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
+#include <memory>
 #include <optional>
 #include <thread>
 
@@ -23,12 +24,26 @@ using Qz::MapDb::OrvikDatasetPool;
 constexpr int waitsForReading = 5;
 constexpr std::chrono::milliseconds readingPause(100);
 
+// A file on a loose card may open, and only its bytes fail.
+bool canRead(const std::filesystem::path& path) {
+  const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
+  return file && (std::fgetc(file.get()) != EOF || !std::ferror(file.get()));
+}
+
 bool canReadFilesIn(const std::string& folder) {
   std::error_code error, unknown;
   std::filesystem::directory_iterator file(folder, error);
   for (const std::filesystem::directory_iterator end; !error && file != end; file.increment(error))
-    if (!file->is_directory(unknown) && !std::ifstream(file->path()).is_open()) return false;
+    if (!file->is_directory(unknown) && !canRead(file->path())) return false;
   return !error || error == std::errc::no_such_file_or_directory;
+}
+
+bool waitUntilFilesCanBeReadIn(const std::string& folder) {
+  for (int waits = 0; !canReadFilesIn(folder); ++waits) {
+    if (waits == waitsForReading) return false;
+    std::this_thread::sleep_for(readingPause);
+  }
+  return true;
 }
 
 struct Version {
@@ -59,11 +74,18 @@ ServiceManagerProxy::~ServiceManagerProxy() {
 }
 
 int ServiceManagerProxy::Initialize(const char* configFolder, const char* dataFolder) {
+  const auto open = [&] {
+    if (!config_.Load(configFolder)) config_.Load(dataFolder);
+    return Open();
+  };
   readers_.beginUpdate();
-  if (!config_.Load(configFolder)) config_.Load(dataFolder);
   dataFolder_ = withSeparator(dataFolder);
-  int result = Open();
-  if (result == StartResult::invalidData) result = OpenAgain();
+  int result = open();
+  // Good data look invalid while the process has no file descriptor free.
+  if (result == StartResult::invalidData)
+    result = waitUntilFilesCanBeReadIn(dataFolder_)
+                 ? open()
+                 : failure(StartResult::unreadableData, "cannot read the files in " + dataFolder_);
   readers_.endUpdate();
   return result;
 }
@@ -99,16 +121,6 @@ int ServiceManagerProxy::Open() {
   if (!IsDataFormatCompatible(dataInfo_.formatVersion))
     return failure(StartResult::incompatibleData, "map of format " + dataInfo_.formatVersion);
   return OpenDataset();
-}
-
-// Good data look invalid while the process has no file descriptor free.
-int ServiceManagerProxy::OpenAgain() {
-  for (int waits = 0; !canReadFilesIn(dataFolder_); ++waits) {
-    if (waits == waitsForReading)
-      return failure(StartResult::unreadableData, "cannot read the files in " + dataFolder_);
-    std::this_thread::sleep_for(readingPause);
-  }
-  return Open();
 }
 
 int ServiceManagerProxy::InitDataInfo() {

@@ -79,7 +79,6 @@ class ServiceManagerProxy {
 
  private:
   int Open();
-  int OpenAgain();
   int InitDataInfo();
   int OpenDataset();
 

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <list>
 
 #include "engine/ReaderGuard.h"
 #include "engine/RegionManager.h"
@@ -88,15 +89,22 @@ TEST(ServiceManager, WaitsForFilesThatCantBeReadAndThenSaysSo) {
   const auto start = [&] {
     return ServiceManager::GetInstance()->Initialize("nowhere", folder.path().c_str());
   };
-  for (const char* file : {"DataInfo.xml", "demo.grp", "demo.orvik"}) {
-    const support::UnreadableFile unreadable(folder.path(file));
-    EXPECT_EQ(start(), StartResult::unreadableData) << file;
+  using support::UnreadableFile;
+  for (const auto fault : {UnreadableFile::Fault::Open, UnreadableFile::Fault::Read}) {
+    for (const char* file : {"DataInfo.xml", "demo.grp", "demo.orvik"}) {
+      const UnreadableFile unreadable(folder.path(file), fault);
+      EXPECT_EQ(start(), StartResult::unreadableData) << file << ' ' << static_cast<int>(fault);
+    }
   }
-  std::optional<support::UnreadableFile> unreadable(folder.path("demo.grp"));
-  Qz::Platform::setLogHook([&](auto...) { unreadable.reset(); });  // with the first failure
+  const std::string settings = folder.path("micro_service.xml");
+  support::writeFile(settings, R"(<MicroService><Cache fileCache="64"/></MicroService>)");
+  std::list<UnreadableFile> unreadable;
+  for (const std::string& path : {settings, folder.path("demo.grp")}) unreadable.emplace_back(path);
+  Qz::Platform::setLogHook([&](auto...) { unreadable.clear(); });  // with the first failure
   EXPECT_EQ(start(), StartResult::success);
   Qz::Platform::setLogHook({});
   EXPECT_TRUE(routingFindsRoads());
+  EXPECT_EQ(ReaderGuard(ServiceId::routing)->GetDataset()->fileCacheBytes, 64u << 10);
 }
 
 TEST(ServiceManager, AnOpenMapOutlivesDamagedFiles) {
