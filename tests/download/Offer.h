@@ -51,7 +51,8 @@ class FullDisk {
 inline void offerVoice(const std::string& folder, size_t size, const std::string& name = "model") {
   Qz::Events::Internal::FolderItem description;
   auto files = description.addSubItems().setFolderName("voice");
-  for (const auto& [file, bytes] : {std::pair{name, noise(size)}, {"empty", ""}}) {
+  for (const auto& [file, bytes] :
+       {std::pair{name, noise(size)}, {"words", "one two"}, {"empty", ""}}) {
     support::writeFile(folder + "/voice/" + file, bytes);
     files.addFiles().setFileName(file).setFileSize(std::ssize(bytes)).setMd5(MD5(bytes).toString());
   }

@@ -90,6 +90,11 @@ class Regions : public testing::Test {
     });
   }
 
+  ptrdiff_t timesAsked(const std::string& file) const {
+    return std::ranges::count_if(server.requests(),
+                                 [&](const auto& request) { return request.path.ends_with(file); });
+  }
+
   // As the SDK does between its stop and its next start.
   void restart() {
     Qz::DownLoad::MapDownLoadAdapter::GetInstance()->Suspend();
@@ -286,22 +291,39 @@ TEST_F(Regions, NeedNoVoiceThatFailsAndGetItOnceItIsDescribedAnew) {
   Recorder<Qz::Events::Internal::TtsDataReady> voices;
   const struct {
     size_t size;
-    const char* name;
-  } changed[] = {{100'000, "renamed"}, {90'000, "model"}, {90'001, "model"}};
-  for (const auto& [size, name] : changed) {
-    SCOPED_TRACE(size);
+    const char *name, *folder;
+  } changed[] = {{100'000, "renamed", "voice"},
+                 {90'000, "model", "voice"},
+                 {90'001, "model", "voice"},
+                 {90'001, "model", "moved"}};
+  for (const auto& [size, name, folder] : changed) {
+    SCOPED_TRACE(std::to_string(size) + folder);
     server.misbehave(Fault::Drop, "voice/voice");
     download();
     std::filesystem::remove_all(offered.path("voice"));
-    offerVoice(offered.path("voice"), size, name);
+    offerVoice(offered.path(folder), size, name);
+    Device::locate({{"ttsClientRes", server.url(std::string("/") + folder)}});
     server.behave();
     EXPECT_TRUE(Device::await([&] { return !voices.take().empty(); }));
-    EXPECT_EQ(filesBelow(root.path("qzresource/ttsdata")), filesBelow(offered.path("voice")));
+    EXPECT_EQ(filesBelow(root.path("qzresource/ttsdata")), filesBelow(offered.path(folder)));
 
     EXPECT_EQ(host::remove("North"), 0);
     std::filesystem::remove_all(root.path("qzresource/ttsdata"));
     device.progress.take();
   }
+}
+
+TEST_F(Regions, FetchNoFileOfTheVoiceAgainWhileTheServerLacksAnother) {
+  connect();
+  Recorder<Qz::Events::Internal::TtsDataReady> voices;
+  std::filesystem::rename(offered.path("voice/voice/words"), offered.path("words"));
+  download();
+  const auto described = timesAsked("ttsConfig.bin");
+  ASSERT_TRUE(Device::await([&] { return timesAsked("ttsConfig.bin") > described; }));
+  const auto fetched = timesAsked("model");
+  std::filesystem::rename(offered.path("words"), offered.path("voice/voice/words"));
+  ASSERT_TRUE(Device::await([&] { return !voices.seen.empty(); }));
+  EXPECT_EQ(timesAsked("model"), fetched);
 }
 
 TEST_F(Regions, StandStillFromAStopToTheNextStart) {

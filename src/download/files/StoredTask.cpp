@@ -4,14 +4,19 @@
 #include <charconv>
 
 #include "download/files/FileDownloader.h"
+#include "foundation/Factory.h"
 #include "foundation/tasks/OwnableTask.h"
+#include "foundation/tasks/TaskManager.h"
 #include "foundation/util/FileSystem.h"
 #include "foundation/util/Util.h"
+#include "http/QzUrl.h"
 
 namespace Qz::DownLoad {
 namespace {
 
 using Common::Util;
+
+constexpr size_t largestList = 1 << 24;
 
 FileDownloader& downloader() { return *FileDownloader::GetInstance(); }
 
@@ -83,6 +88,29 @@ void StoredTask::GiveUp() {
   m_reports.givenUp();
 }
 
+void StoredTask::CheckList(const TaskStatus& failure, const std::string& url,
+                           std::function<void(const std::string&)> compare) {
+  const bool isInVain =
+      failure.m_errorCode != JobResult::CouldntConnect && m_vainRounds % roundsUntilGivingUp == 0;
+  if (failure.m_errorCode != JobResult::Md5Mismatch && !isInVain) return;
+  Steer(true);
+  const auto take = [this, failure, compare = std::move(compare),
+                     then = m_timesSteered](const std::string& list) {
+    if (m_timesSteered == then) compare(list);
+    if (m_timesSteered == then) TryAgain(failure);
+  };
+  const auto fetch = [url, take, queue = m_queue, owner = weak_from_this()] {
+    std::vector<char> body;
+    std::vector<std::string> headers;
+    if (QzUrl().Get(url, body, headers, QzUrl::unconditionally, {}, largestList) != QzUrl::OK)
+      body.clear();
+    const std::string list(body.begin(), body.end());
+    queue->post(Common::OwnableTask([take, list] { take(list); }, owner));
+  };
+  Foundation::FoundationFactory::GetTaskManagerObj()->RunTask(
+      __FILE__, __LINE__, fetch, 0, Foundation::TaskPriority::Transfer, false);
+}
+
 void StoredTask::NotifyProcess(long taskId, std::shared_ptr<TaskStatus> status) {
   const auto ifStillOurs = [this, taskId, status] {
     if (taskId == m_taskId) Take(*status);
@@ -108,9 +136,12 @@ void StoredTask::Take(const TaskStatus& status) {
   if (status.m_errorCode != JobResult::CouldntConnect) ++m_vainRounds;
   const unsigned steered = m_timesSteered;
   m_reports.failed(status);
-  if (m_timesSteered != steered) return;
-  if (status.m_errorCode == JobResult::Md5Mismatch &&
-      ++m_timesDamaged[status.m_errorUrl] == roundsUntilGivingUp)
+  if (m_timesSteered == steered) TryAgain(status);
+}
+
+void StoredTask::TryAgain(const TaskStatus& failure) {
+  if (failure.m_errorCode == JobResult::Md5Mismatch &&
+      ++m_timesDamaged[failure.m_errorUrl] == roundsUntilGivingUp)
     GiveUp();
   else
     Later(downloader().GetTiming().retryMs, [this] { Resume(); });

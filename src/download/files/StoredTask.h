@@ -29,9 +29,6 @@ class StoredTask : public IDownloadListener, public std::enable_shared_from_this
   StoredTask(std::string idFile, std::shared_ptr<Foundation::SerialQueue> queue, Reports reports);
 
   bool Exists() const { return m_taskId != -1; }
-  // Failures of this task since one that had brought something new. Those without a connection
-  // don't count.
-  int VainRounds() const { return m_vainRounds; }
   // From Begin or Resume until it pauses, ends or lacks space; also while it waits for a retry.
   bool IsWanted() const { return m_isWanted; }
 
@@ -44,10 +41,16 @@ class StoredTask : public IDownloadListener, public std::enable_shared_from_this
   // For a finished file that the client can't read: after the wait `again` runs, unless the task is
   // steered meanwhile. The last round gives up.
   void Reject(std::function<void()> again);
+  // For the report of a failure: the list at this address, which named the task's files, may have
+  // changed on the server. When a file came damaged, or some rounds brought nothing, `compare` gets
+  // it as it is now, or empty when it can't be had. The next try waits for that.
+  void CheckList(const TaskStatus& failure, const std::string& url,
+                 std::function<void(const std::string&)> compare);
 
  private:
   void NotifyProcess(long taskId, std::shared_ptr<TaskStatus> status) override;
   void Take(const TaskStatus& status);
+  void TryAgain(const TaskStatus& failure);
   void Later(uint32_t delayMs, std::function<void()> work);
   void Steer(bool isWanted);
   void Forget();
@@ -61,7 +64,7 @@ class StoredTask : public IDownloadListener, public std::enable_shared_from_this
   unsigned m_timesSteered = 0;  // a retry that was posted before the last of them is void
   int m_badRounds = 0;          // rejected by the client
   std::map<std::string, int> m_timesDamaged;  // this task's files, by their addresses
-  int m_vainRounds = 0;
+  int m_vainRounds = 0;          // failures since the last one that had brought something new
   int64_t m_mostDownloaded = 0;  // bytes of this task that were there after a failure
 };
 

@@ -5,6 +5,7 @@
 
 #include "download/files/Folders.h"
 #include "download/files/HandleOnQueue.h"
+#include "engine/regions/RegionFiles.h"
 #include "foundation/util/TaggedLog.h"
 #include "foundation/util/Util.h"
 #include "http/HttpHeaders.h"
@@ -30,9 +31,9 @@ bool isDigest(const std::string& text) {
 
 // The files of a description, without their address. None for one that is missing or damaged, or
 // that has a name which would leave the folder.
-std::vector<FileItem> filesListedIn(const std::string& path) {
+std::vector<FileItem> filesOf(const std::string& bytes) {
   Events::Internal::FolderItem description;
-  if (!description.parseFromString(Util::ReadFileFromPath(path))) return {};
+  if (!description.parseFromString(bytes)) return {};
   std::vector<FileItem> files;
   for (const auto& folder : description.allSubItems()) {
     for (const auto& file : folder.allFiles()) {
@@ -47,6 +48,10 @@ std::vector<FileItem> filesListedIn(const std::string& path) {
     }
   }
   return files;
+}
+
+std::vector<FileItem> filesListedIn(const std::string& path) {
+  return filesOf(Util::ReadFileFromPath(path));
 }
 
 bool areAllThere(const std::vector<FileItem>& files, const std::string& dataPath) {
@@ -148,7 +153,6 @@ void TtsDownloadAdapter::FetchUnlessThere() {
 }
 
 void TtsDownloadAdapter::StartTtsDownload() {
-  m_isDescribedAnew = false;
   m_bStartPending = m_resourceUrl.empty();
   m_bDownloading = !m_bStartPending;
   if (m_bStartPending) {
@@ -209,19 +213,23 @@ void TtsDownloadAdapter::OnTaskFinished() {
   if (isInstalled) announce(m_dataPath);
 }
 
-// The tries go on, but the server may by now have other files than it described.
+// What has come is kept for as long as the server describes the same files at the same address.
 void TtsDownloadAdapter::OnTaskFailed(const TaskStatus& status) {
   if (status.m_errorType == TaskStatus::ErrorType::NoSpace) return EndDownload();
   letMapsFinish();
-  if (status.m_errorCode == JobResult::Md5Mismatch ||
-      m_task->VainRounds() < StoredTask::roundsUntilGivingUp)
-    return;
-  m_task->Remove(true);
-  BeginDescription();
+  const bool hasMoved = !status.m_errorUrl.starts_with(m_resourceUrl);
+  const auto compare = [this, hasMoved](const std::string& offered) {
+    const std::string pending = joinPath(m_dataPath, pendingDescriptionName);
+    const auto taken = micro::readWholeFile(pending);
+    const bool isCurrent = m_isFetchingFiles && !hasMoved && (!taken || offered == *taken);
+    if (isCurrent || filesOf(offered).empty() || !Util::ReplaceFileAtPath(pending, offered)) return;
+    m_task->Remove(true);
+    StartDataDownload();
+  };
+  m_task->CheckList(status, Util::ConcatenateUrlPath(m_resourceUrl, descriptionName), compare);
 }
 
 void TtsDownloadAdapter::OnGivenUp() {
-  if (m_isFetchingFiles && !std::exchange(m_isDescribedAnew, true)) return BeginDescription();
   SimpleFileSystem::RemoveFile(joinPath(m_dataPath, pendingDescriptionName));
   EndDownload();
 }

@@ -52,7 +52,6 @@ class TtsDownloadAdapter {
   std::string m_waitingRegion;         // its download can't end without the voice; empty for none
   bool m_isStopped = false;            // by a pause or a cancellation
   bool m_isFetchingFiles = false;
-  bool m_isDescribedAnew = false;  // after wrong files, since the start
   bool m_isLocatorKnown = false;
   bool m_bStartPending = false;  // it waits for the address
   bool m_bDownloading = false;
