@@ -372,6 +372,11 @@ TEST_F(Regions, RefuseAVoiceThatWouldLeaveItsFolder) {
 
 TEST_F(Regions, AreGivenUpWhenTheServerKeepsSendingWrongBytes) {
   connect();
+  // A cache may hold another copy of the definition for requests without a range.
+  server.serve("/1.9.0/rgn_cfg.ptb", [this](const auto& request) {
+    const std::string unknownField = request.header("range").empty() ? "\x7a\x01x" : "";
+    return support::HttpReply{support::readFile(offered.path("1.9.0/rgn_cfg.ptb")) + unknownField};
+  });
   for (const char* file : {"rgn_cfg.ptb", "DataInfo.xml"}) {
     server.behave();
     server.misbehave(Fault::WrongBytes, file);
@@ -389,6 +394,22 @@ TEST_F(Regions, ComeThroughAnyNumberOfSingleWrongAnswers) {
   for (const char* file : {"DataInfo.xml", "demo.grp", "demo.orvik", "demo.orvik_1"})
     server.misbehave(Fault::WrongBytes, file, 1);
   download();
+}
+
+TEST_F(Regions, GoOnWithTheMapThatTakesThePlaceOfTheirs) {
+  connect(false);
+  server.misbehave(Fault::Hang, "demo");
+  // The definition changes, too, once its size was asked for.
+  server.serve("/1.9.0/rgn_cfg.ptb", [this](const auto&) {
+    const bool isOld = timesAsked("rgn_cfg.ptb") == 1;
+    return support::HttpReply{isOld ? "old" : support::readFile(offered.path("1.9.0/rgn_cfg.ptb"))};
+  });
+  ASSERT_EQ(host::start("North"), 0);
+  ASSERT_TRUE(taskOfIs("version.json", Qz::DownLoad::TaskStatus::ETaskDownloading));
+  offer("2", 700);
+  server.behave();
+  ASSERT_TRUE(Device::await([&] { return device.isComplete(); }));
+  expectInstalled();
 }
 
 TEST_F(Regions, AreUpgradedOnlyWithRoomAndDeletedWhenForbidden) {

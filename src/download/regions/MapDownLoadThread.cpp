@@ -189,6 +189,21 @@ void MapDownLoadThread::OnFailed(const TaskStatus& status) {
       m_downloadStage == Stage::Files ? static_cast<float>(status.m_progress) : 0;
   UpdateDownloadInformation(std::min(fraction, withoutVoice), 0,
                             lacksSpace ? MapRegionError_NotEnoughSpace : MapRegionError_Unknown);
+  if (lacksSpace) return;
+
+  // A new map may have taken the place of the one that is under way, or of its definition.
+  const std::string url = Util::ConcatenateUrlPath(m_dataInfo.m_mapDataUrl, definitionName);
+  const auto compare = [this](const std::string& offered) {
+    const auto definition = micro::RegionDefinitions::parse(offered);
+    const auto taken = micro::readWholeFile(m_definitionPath);
+    const bool isCurrent = m_downloadStage == Stage::Files && (!taken || offered == *taken);
+    if (isCurrent || !definition || definition->mandatory.empty() ||
+        !Util::ReplaceFileAtPath(m_newDefinitionPath, offered))
+      return;
+    m_task->Remove(true);
+    OnTaskFinished();
+  };
+  m_task->CheckList(status, url, compare);
 }
 
 // A task that was resumed may still have been the definition's.
