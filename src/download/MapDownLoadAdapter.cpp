@@ -220,9 +220,8 @@ bool MapDownLoadAdapter::DelMapRegionByRequest(const std::string& regionId) {
   // With its definition taken, what is installed is the region's own, if only in part.
   const bool hasMap =
       region->hasDownloadedDataVersion() || region->getRegion().getPercentDownloaded() > 0;
-  const bool isGone = DownloadOf(*region).Stop(hasMap);
+  if (!DownloadOf(*region).Stop(hasMap)) return false;  // what was under way goes on
   m_download.reset();
-  if (!isGone) return false;
   RegionCatalogue::SetState(*region, State::NeverStarted);
   m_catalogue.UpdateLocalData();
   return true;

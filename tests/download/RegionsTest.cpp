@@ -10,6 +10,7 @@
 #include "foundation/util/Settings.h"
 #include "region/Maker.h"
 #include "support/StandInServer.h"
+#include "support/UnreadableFile.h"
 
 namespace {
 
@@ -536,6 +537,45 @@ TEST_F(Regions, AreInstalledFromFilesThatHaveAllArrived) {
   connect(false);
   server.misbehave(Fault::Hang, "demo");
   download();
+}
+
+// As while no descriptor is free.
+TEST_F(Regions, LoseNothingToListsThatCantBeReadForAMoment) {
+  using enum Qz::DownLoad::TaskStatus::ETaskStatus;
+  using support::UnreadableFile;
+  const std::string definition = root.path("microdata/rgn_cfg.ptb"),
+                    description = root.path("qzresource/ttsdata/ttsConfig.bin");
+  connect();
+  for (const char* file : {"demo", "model"}) server.misbehave(Fault::Hang, file);
+  ASSERT_EQ(host::start("North"), 0);
+  for (const char* file : {"version.json", "model"}) ASSERT_TRUE(taskOfIs(file, ETaskDownloading));
+  ASSERT_EQ(host::pause("North"), 0);
+  for (const char* file : {"version.json", "model"}) ASSERT_TRUE(taskOfIs(file, ETaskUserPaused));
+  const auto timesListed = timesAsked("rgn_cfg.ptb") + timesAsked("ttsConfig.bin");
+  {
+    const UnreadableFile first(definition);
+    const UnreadableFile second(description + ".downloading", UnreadableFile::Fault::Read);
+    ASSERT_EQ(host::start("North"), 0);
+    ASSERT_TRUE(taskOfIs("model", ETaskDownloading));
+    ASSERT_TRUE(
+        Device::await([] { return Device::list().getRegions(0).getPercentDownloaded() > 0; }));
+    EXPECT_EQ(host::cancel("North"), MapRegionError_Unknown);
+  }
+  Recorder<Qz::Events::Internal::TtsDataReady> voices;
+  server.behave();
+  ASSERT_TRUE(Device::await([&] { return device.isComplete() && !voices.seen.empty(); }));
+  EXPECT_EQ(timesAsked("rgn_cfg.ptb") + timesAsked("ttsConfig.bin"), timesListed);
+
+  {
+    const UnreadableFile first(definition), second(description);
+    Qz::DownLoad::TtsDownloadAdapter::GetInstance()->Init(root.path());
+    EXPECT_TRUE(std::filesystem::is_symlink(description)) << "dropped";
+    host::remove("North");
+    EXPECT_EQ(stateOfNorth(), "downloaded");
+  }
+  EXPECT_EQ(host::remove("North"), 0);
+  EXPECT_EQ(stateOfNorth(), "never started");
+  EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
 }
 
 // It was cancelled while the card was out.

@@ -1,6 +1,10 @@
 #include "download/regions/MapDownLoadThread.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 
 #include "download/files/Folders.h"
@@ -33,6 +37,13 @@ std::shared_ptr<FileItem> smallFile(const std::string& name, const std::string& 
 bool isThere(const std::string& path) {
   std::error_code error;
   return std::filesystem::exists(path, error);
+}
+
+// Whether the file may be there and good, but can't be opened now, as while no descriptor is free.
+bool isOutOfReach(const std::string& path) {
+  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file >= 0) ::close(file);
+  return file < 0 && errno != ENOENT && errno != EACCES;
 }
 
 ptrdiff_t countListedFilesIn(const std::string& folder) {
@@ -103,7 +114,8 @@ void MapDownLoadThread::Start(bool isNew) {
   MakeDirectory();
   m_downloadStage = Stage::Files;
   // Without a task, nothing says that a definition on the device is this region's.
-  if (isNew || !ReadDefinition() || !m_task->Resume()) BeginDefinition();
+  const bool hasDefinition = ReadDefinition() || isOutOfReach(m_definitionPath);
+  if (isNew || !hasDefinition || !m_task->Resume()) BeginDefinition();
 }
 
 void MapDownLoadThread::Pause() {
@@ -291,7 +303,8 @@ void MapDownLoadThread::ClearData() {
 }
 
 bool MapDownLoadThread::DeleteRegion() {
-  if (!ReadDefinition()) return true;  // nothing says which files it has
+  // Nothing says which files it has; but they aren't gone while that can't be read.
+  if (!ReadDefinition()) return !isOutOfReach(m_definitionPath);
   if (regions().RemoveAllData() != RegionManager::Success) return false;
   SimpleFileSystem::RemoveFile(joinPath(m_dataPath, versionName));
   log.info("Deleted map region.");

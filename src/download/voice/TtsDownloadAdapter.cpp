@@ -61,12 +61,14 @@ bool areAllThere(const std::vector<FileItem>& files, const std::string& dataPath
   });
 }
 
-// A description whose files are not all there is dropped, so that all are fetched again.
+// A description whose files are not all there is dropped, so that all are fetched again. One that
+// can't be read, as while no descriptor is free, says nothing about them.
 bool CheckTtsReady(const std::string& dataPath) {
-  const std::string description = joinPath(dataPath, descriptionName);
-  if (areAllThere(filesListedIn(description), dataPath)) return true;
-  SimpleFileSystem::RemoveFile(description);
-  return false;
+  const std::string path = joinPath(dataPath, descriptionName);
+  const std::optional<std::string> description = micro::readWholeFile(path);
+  const bool isReady = description && areAllThere(filesOf(*description), dataPath);
+  if (description && !isReady) SimpleFileSystem::RemoveFile(path);
+  return isReady;
 }
 
 void letMapsFinish() { broadcast(Events::Internal::TtsDownloading().setPercent(1)); }
@@ -161,7 +163,8 @@ void TtsDownloadAdapter::StartTtsDownload() {
   }
   const std::string pending = joinPath(makeFolder(m_dataPath), pendingDescriptionName);
   log(pending);
-  if (filesListedIn(pending).empty()) return BeginDescription();
+  std::error_code error;
+  if (!std::filesystem::exists(pending, error)) return BeginDescription();
   m_isFetchingFiles = true;
   if (!m_task->Resume()) StartDataDownload();
 }
