@@ -176,7 +176,8 @@ int RegionManager::InstallMandatoryFiles(const std::string& folder, Progress) {
     return NotInstalled;
   }
   const int started = engine().Initialize(configFolder_.c_str(), dataFolder_.c_str());
-  return started == StartResult::success ? Success : EngineNotStarted;
+  const bool isGood = started == StartResult::success || started == StartResult::unreadableData;
+  return isGood ? Success : EngineNotStarted;
 }
 
 int RegionManager::MergeAndInstallFiles(const std::string& source) {

@@ -56,7 +56,8 @@ class RegionManager {
   int GetRegionByLatLon(double lat, double lon, const RegionInfo*& region) const;
 
   // These move downloaded files into the data folder and open the map anew. Nothing is moved unless
-  // all files are there in the sizes that the definitions tell.
+  // all files are there in the sizes that the definitions tell. The mandatory ones count as
+  // installed also when they can't be read at the moment: a later start of the engine opens them.
   int InstallMandatoryFiles(const std::string& folder, Progress = nullptr);
   int InstallRegion(const RegionInfo& region, const std::string& folder, Progress = nullptr);
 

@@ -534,6 +534,8 @@ TEST_F(Regions, AreInstalledFromFilesThatHaveAllArrived) {
   std::filesystem::create_directory(root.path("microdata"));
   std::filesystem::copy(offered.path("1.9.0/rgn_cfg.ptb"), root.path("microdata"));
   std::filesystem::copy(offered.path("1.9.0"), root.path("download"));
+  // In the way of the first try to join the pieces, which removes it.
+  std::filesystem::create_directory(root.path("download/demo.grp.joining"));
   connect(false);
   server.misbehave(Fault::Hang, "demo");
   download();

@@ -13,6 +13,7 @@
 #include "region/Maker.h"
 #include "support/Bytes.h"
 #include "support/TemporaryFolder.h"
+#include "support/UnreadableFile.h"
 
 namespace {
 
@@ -106,6 +107,14 @@ TEST_F(RegionManagerTest, AMissingOrCutDownloadChangesNothing) {
       EXPECT_TRUE(contentsOf(download_) == before);
       support::writeFile(download_.path(name), good);
     }
+}
+
+TEST_F(RegionManagerTest, AMapThatCantBeReadNowIsInstalledAllTheSame) {
+  support::writeFile(data_.path("other"), "");
+  const support::UnreadableFile unreadable(data_.path("other"));
+  const std::string group = download_.path("demo.grp");
+  support::writeFile(group, std::string(fs::file_size(group), 'x'));  // as if its reading failed
+  EXPECT_EQ(manager_.InstallMandatoryFiles(download_.path()), 1);
 }
 
 TEST_F(RegionManagerTest, AFullDiskIsRolledBackAndCostsNoPiece) {

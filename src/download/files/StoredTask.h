@@ -41,6 +41,8 @@ class StoredTask : public IDownloadListener, public std::enable_shared_from_this
   // For a finished file that the client can't read: after the wait `again` runs, unless the task is
   // steered meanwhile. The last round gives up.
   void Reject(std::function<void()> again);
+  // What came is good: the rejections before it no longer count.
+  void Accept() { m_badRounds = 0; }
   // For the report of a failure: the list at this address, which named the task's files, may have
   // changed on the server. When a file came damaged, or some rounds brought nothing, `compare` gets
   // it as it is now, or empty when it can't be had. The next try waits for that.

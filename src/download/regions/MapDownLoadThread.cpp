@@ -231,7 +231,10 @@ void MapDownLoadThread::OnTaskFinished() {
     m_isStarted = false;
     return UpdateDownloadInformation(0, 0, error);
   }
-  if (error == MapRegionErrorCode{} && ReadDefinition()) return InitFileLists(!isDefinition);
+  if (error == MapRegionErrorCode{} && ReadDefinition()) {
+    m_task->Accept();
+    return InitFileLists(!isDefinition);
+  }
   m_downloadStage = Stage::Definition;
   if (!m_isStarted) return;
   UpdateDownloadInformation(0, 0, MapRegionError_Unknown);
@@ -247,6 +250,11 @@ void MapDownLoadThread::InstallMicroFiles() {
     return UpdateDownloadInformation(withoutVoice, 0, MapRegionError_NotEnoughSpace);
   }
   const int result = regions().InstallMandatoryFiles(m_downloadPath);
+  if (result != RegionManager::Success &&
+      countListedFilesIn(m_downloadPath) == std::ssize(regions().GetMandatoryList())) {
+    UpdateDownloadInformation(withoutVoice, 0, MapRegionError_Unknown);
+    return m_task->Reject([this] { InstallMicroFiles(); });  // perhaps no descriptor was free
+  }
   SimpleFileSystem::DeleteDirectory(m_downloadPath);
   if (result != RegionManager::Success) {
     log("Install Micro Failed, will remove map data, error code " + std::to_string(result));
