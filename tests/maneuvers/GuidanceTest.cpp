@@ -322,23 +322,24 @@ TEST(Guidance, ATurnAtAWaypointIsTold) {
   const std::string drawing = R"(
     C
     |
-    B-------D
-    |
-    A
+    B-------D-----------E-F-G
+    |                     |
+    A                     H
     road ABC "MAIN STREET"
-    road BD "OAK STREET"
+    road BDEFG "OAK STREET"
     market )";
   const std::tuple<const char*, int, const char*> cases[] = {
       {"NA", 0, "99 MAIN STREET | 2 MAIN STREET | 19 OAK STREET"},
       {"CN", 0, "99 MAIN STREET | 2 MAIN STREET | 19 OAK STREET"},
+      {"NA\nroad BD ramp", 0, "99 MAIN STREET | 2 MAIN STREET | 19 OAK STREET"},
       {"NA", 10, "2 MAIN STREET | 99 OAK STREET | 19 OAK STREET"}};
-  for (const auto& [market, east, words] : cases) {
-    const Guided engine(drawing + market);
+  for (const auto& [rest, east, words] : cases) {
+    const Guided engine(drawing + rest);
     const region::Region& map = engine.map.region();
     const region::Point corner = map.nodes[map.letters.at('B')];
     const Location stop = Trip::at({corner.x + east, corner.y});
-    const auto pieces = Trip({engine.on("AB"), stop, engine.on("BD")}).guide();
-    EXPECT_EQ(wordsOf(pieces), words) << market;
+    const auto pieces = Trip({engine.on("AB"), stop, engine.on("FG")}).guide();
+    EXPECT_EQ(wordsOf(pieces), words) << rest;
     const Segment& arrival = *pieces.at(0)->GetSegmentAt(pieces[0]->GetSegmentCount() - 1);
     EXPECT_EQ(arrival.segmentFlags.tightTurn, east == 0);  // "... and then turn right"
   }

@@ -85,12 +85,12 @@ int DerurevuVov::GeneratePartialGuidance(OrvikReader& reader, const BaseRouteInf
                                          std::unique_ptr<NavRoute>& piece, bool& more) {
   more = false;
   if (legIndex_ >= info.legs.size()) return GuidanceResult::noGuidance;
+  if (budget < 0) budget = INT_MAX;
   EdgeBuilder map(reader);
   do {
     piece = std::make_unique<NavRoute>();
-    if (!GeneratePiece(map, info, odPoints, budget < 0 ? INT_MAX : budget, *piece)) {
-      return GuidanceResult::noGuidance;
-    }
+    if (!GeneratePiece(map, info, odPoints, budget, *piece)) return GuidanceResult::noGuidance;
+    if (leg_.told < leg_.cut) HandOn(*piece, budget);
   } while (piece->segments.empty());
 
   if (leg_.told == leg_.cut) {
@@ -135,11 +135,7 @@ bool DerurevuVov::GeneratePiece(EdgeBuilder& map, const BaseRouteInfo& info,
   }
 
   leg_.cut = cut;
-  if (endsLeg) {
-    leg_.told = cut;
-  } else {
-    HandOn(piece, budget);
-  }
+  if (endsLeg) leg_.told = cut;
   return true;
 }
 
@@ -149,9 +145,8 @@ bool DerurevuVov::TurnsAtOnce(EdgeBuilder& map, const BaseRouteInfo& info,
   constexpr int metresRead = 1000;
   constexpr std::uint32_t mostMetres = 50;
   DerurevuVov ahead(*this);
-  ahead.isFirstPiece_ = false;
   NavRoute start;
-  return ahead.GeneratePiece(map, info, odPoints, metresRead, start) && !start.segments.empty() &&
+  return ahead.GeneratePiece(map, info, odPoints, metresRead, start) &&
          start.segments.front().length <= mostMetres;
 }
 

@@ -45,6 +45,7 @@ class DerurevuVov {
     bool isBroken = false;                  // a road cannot be read
   };
 
+  // Makes the maneuvers up to the next cut, the unfinished one there included.
   bool GeneratePiece(EdgeBuilder& map, const BaseRouteInfo& info,
                      const RouteOrigDestPoints& odPoints, int budget, NavRoute& piece);
   bool TurnsAtOnce(EdgeBuilder& map, const BaseRouteInfo& info,
