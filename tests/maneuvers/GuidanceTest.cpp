@@ -242,8 +242,10 @@ TEST(Guidance, PiecesEndWithWholeManeuvers) {
   EXPECT_EQ(trip.guide(470).at(0)->GetEdgeCount(), 4);
 }
 
-TEST(Guidance, ARampAtACutKeepsItsStreetsName) {
-  const Guided engine(R"(
+TEST(Guidance, ACutSplitsNoManeuver) {
+  // In each, the cut falls at F.
+  const std::tuple<const char*, int, const char*> cases[] = {
+      {R"(
     A-----M-----N-----B---C
                        \
                         +---E---F-G-H-I
@@ -253,10 +255,43 @@ TEST(Guidance, ARampAtACutKeepsItsStreetsName) {
     road BE ramp oneway
     road ZE "MILL ROAD" oneway
     road EFGHI "MILL ROAD"
-    sign NBE "" exit="12"
-  )");
-  // The cut falls at F.
-  EXPECT_EQ(wordsOf(engine.trip("AM", "HI").guide(1200)), "13 LAKE FREEWAY,12 | 19 MILL ROAD");
+    sign NBE "" exit="12")",
+       1200, "13 LAKE FREEWAY,12 | 19 MILL ROAD"},
+      {R"(
+                  N
+                 / \
+    A---------M-B   E---F-G-H-I
+                 \ /    | | |
+                  C     P Q R
+                  |
+                  D
+    road AMB "PARK ROAD"
+    road BCENB roundabout oneway
+    road CD "OAK STREET"
+    road EFGHI "MILL ROAD")",
+       700, "20 PARK ROAD | 21  ,2 | 19 MILL ROAD"},
+      {R"(
+    P Q R
+    | | |
+  I-H-G-F-C---X
+          |
+      Y---B---Z
+          |
+          |
+          M
+          |
+          |
+          |
+          A
+    road AMB "PARK ROAD"
+    road BC subtype=4 limit=10
+    road XCFGHI "MILL ROAD" oneway
+    road YBZ "MILL ROAD" oneway
+    scale 20)",
+       180, "6 PARK ROAD | 19 MILL ROAD"}};
+  for (const auto& [drawing, budget, words] : cases) {
+    EXPECT_EQ(wordsOf(Guided(drawing).trip("AM", "HI").guide(budget)), words);
+  }
 }
 
 TEST(Guidance, ACutBehindATurnDoesNotMakeItTight) {

@@ -194,8 +194,12 @@ void DerurevuVov::HandOn(NavRoute& piece, int budget) {
   int first = all ? 0 : piece.GetSegmentCount() - 1;
   // Whether the turn into it is tight depends on its whole length, which the next piece knows.
   if (first > 0 && piece.segments[first - 1].segmentFlags.tightTurn) --first;
-  // A ramp gets its name, and may join what follows, only behind the maneuver that leads to it.
-  while (first > 0 && piece.GetFirstEdge(piece.segments[first]).isRamp()) --first;
+  // What begins with one of these belongs to the maneuver that leads there: behind it a ramp gets
+  // its name, the exits of a roundabout are counted, and a turn over junction links is told once.
+  while (first > 0 && isOneOf(piece.GetFirstEdge(piece.segments[first]).roadClass,
+                              {ROAD_CLASS_RAMP, ROAD_CLASS_ROUNDABOUT, ROAD_CLASS_JUNCTION})) {
+    --first;
+  }
   leg_.told += piece.segments[first].firstEdge;
   if (first > 0) leg_.heldOver = std::move(piece.GetFirstEdge(piece.segments[first]));
   piece.Truncate(first);
