@@ -6,7 +6,9 @@ void AssignRightTurn(const Junction& j, int count) {
   const Edge& target = j.logic.edges[j.n + count - 1];
   const int heading = j.E.length <= 49 && bend(j.E) <= 44 ? j.E.startHeading : j.E.endHeading;
   const int rel = norm(target.startHeading - heading);
-  const bool isLeft = rel > 270 || (rel > 180 && shapeRel(j.E, target) > 180);
+  // In a hairpin, the first metres tell to which side it goes. Of several edges, the rules know
+  // that they turn right, and right again.
+  const bool isLeft = rel > 270 || (rel > 180 && count == 1 && shapeRel(j.E, j.N) > 180);
   startTurn(j, count, isLeft ? defaultTurn(rel) : rightTurn(rel, 60, 118));
 }
 
