@@ -381,6 +381,8 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       |   |   |   |   |   |   |   |   |   |   |   |   |
       L   M   N   O   P   Q   R   S   T   U   V   X   Z
 
+      a---b---c---d---e---f
+
       city "München" state="Baden-Württemberg" country=DEU at=A
       city "ŁÓDŹ" state="ŁÓDZKIE" country=DEU at=K
       road ABC "Lange Straße"
@@ -396,6 +398,11 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road JU "PARK ROAD E" left=1-59
       road WX "WEST BROAD STREET" left=1-99
       road YZ "O'HARA LANE" left=1-59
+      road ab "K STREET NORTHEAST" left=1-59
+      road bc "K STREET NORTHWEST" left=1-59
+      road cd "K STREET ALLEY NORTHWEST" left=1-59
+      road de "E STREET NORTHEAST" left=1-59
+      road ef "E STREET NORTHWEST" left=1-59
       road KV "ŁĄKOWA" left=1-59 city="ŁÓDŹ"
       house L "Feldgasse" number=12 suffix=a)");
   ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
@@ -423,6 +430,8 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"1501 broad st", "München", "1501 EAST BROAD STREET"},
         {"1501 broad st", "", "1501 EAST BROAD STREET"},
         {"1501 w broad st", "München", "WEST BROAD STREET"},  // not the east
+        {"7 k st nw", "München", "7 K STREET NORTHWEST"},
+        {"7 e st nw", "München", "7 E STREET NORTHWEST"},
         {"northwest ct", "München", "NORTHWEST COURT"},
         {"north pkwy", "München", "NORTH PARKWAY"},
         {"wilmot co", "München", "NORTH WILMOT COURT"},

@@ -33,11 +33,16 @@ using FuzzyMatch = ExactMatch;
 NameMatch MatchStreetName(const std::string& candidate, const std::string& query,
                           const std::string& normalizedQuery) {
   if (candidate.starts_with(query)) return StrongMatch;
-  if (!normalisedStreet(candidate).starts_with(Text::SingularStreetName(normalizedQuery)))
-    return NoMatch;
-  const char* direction = leadingDirection(query);
-  if (!direction) direction = trailingDirection(query);
-  return direction && direction == leadingDirection(candidate) ? StrongMatch : WeakMatch;
+  const std::string name = normalisedStreet(candidate);
+  const std::string_view wanted = Text::SingularStreetName(normalizedQuery);
+  if (!name.starts_with(wanted)) return NoMatch;
+  const char* const before = leadingDirection(query);
+  const char* const behind = trailingDirection(query);
+  const char* const first = leadingDirection(candidate);
+  const char* const last = trailingDirection(candidate);
+  const bool isAlike = before ? before == first && (!behind || !last || behind == last)
+                              : behind && (behind == first || (behind == last && name == wanted));
+  return isAlike ? StrongMatch : WeakMatch;
 }
 
 const StreetMatch* StreetMatchFactory::GetStretMatch(QueryType type) {
