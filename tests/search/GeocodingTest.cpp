@@ -3,6 +3,7 @@
 #include "region/Town.h"
 #include "search/OwnNames.h"
 #include "search/geocoding/AddressLines.h"
+#include "search/geocoding/FirstLine.h"
 #include "search/geocoding/GeoCodingImpl.h"
 #include "search/streets/RdSearcher.h"
 #include "search/streets/StSearcher.h"
@@ -381,10 +382,15 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       |   |   |   |   |   |   |   |   |   |   |   |   |
       L   M   N   O   P   Q   R   S   T   U   V   X   Z
 
-      a---b---c---d---e---f
+  q---a---b---c---d---e---f---g---h---k---l---m---n                i---j---o
 
+      scale 300
       city "München" state="Baden-Württemberg" country=DEU at=A
-      city "ŁÓDŹ" state="ŁÓDZKIE" country=DEU at=K
+      city "ŁÓDŹ" state="ŁÓDZKIE" country=DEU at=i
+      city "DACHAU" state="Baden-Württemberg" country=DEU at=n
+      city "APT" state="ŁÓDZKIE" country=DEU at=j
+      city "HAUS" state="ŁÓDZKIE" country=DEU at=j
+      city "A RÚA" state="ŁÓDZKIE" country=DEU at=o
       road ABC "Lange Straße"
       road AL "Feldgasse" left=1-59
       road BM "BERLINER STRASSE" left=1-59
@@ -398,13 +404,22 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road JU "PARK ROAD E" left=1-59
       road WX "WEST BROAD STREET" left=1-99
       road YZ "O'HARA LANE" left=1-59
+      road qa "B & K STREET" left=1-59
       road ab "K STREET NORTHEAST" left=1-59
       road bc "K STREET NORTHWEST" left=1-59
       road cd "K STREET ALLEY NORTHWEST" left=1-59
       road de "E STREET NORTHEAST" left=1-59
       road ef "E STREET NORTHWEST" left=1-59
-      road KV "ŁĄKOWA" left=1-59 city="ŁÓDŹ"
-      house L "Feldgasse" number=12 suffix=a)");
+      road fg "SAINT JAMES STREET"
+      road gh "LANE #7"
+      road hk "RUE DUPONT" left=1-59
+      road kl "中山路" left=1-59
+      road lm "SOUTH 40TH STREET" left=1-59
+      road mn "BROAD STREET 12" left=1-59 city="DACHAU"
+      road ij "ŁĄKOWA" left=1-59 city="ŁÓDŹ"
+      road jo "BROAD STREET NORTH" left=1-59 city="APT"
+      house L "Feldgasse" number=12 suffix=a)",
+                             {.index = region::Index::Blocks});
   ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
   ASSERT_EQ(service.Initialize(), 1);
   for (const auto& [line, city, wanted] :
@@ -414,11 +429,31 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"Feldgasse 12 a", "München", "12a Feldgasse"},
         {"Feldgasse 7 bis", "München", "7 Feldgasse"},
         {"Feldgasse 7/3", "München", "7 Feldgasse"},
+        {"Feldgasse 7b", "München", "7 Feldgasse"},
+        {"7 bis Feldgasse", "München", "7 Feldgasse"},
+        {"7 1/2 Feldgasse", "München", "7 Feldgasse"},
+        {"7, rue Dupont", "München", "7 RUE DUPONT"},
+        {"7b O'Hara Lane", "München", "7 O'HARA LANE"},
+        {"中山路7号", "München", "7 中山路"},
+        {"Feldgasse, 7, 3º B", "München", "7 Feldgasse"},
+        {"Feldgasse 7 Hinterhaus", "", "7 Feldgasse"},
+        {"Feldgasse 7, 80331 München", "", "7 Feldgasse"},
+        {"Feldgasse 7, 90001 Łódź", "", ""},  // not that of München
+        {"Łąkowa 7, 1011 AB Łódź", "", "7 ŁĄKOWA"},
+        {"7 Łąkowa #5, Łódź, Łódzkie", "", "7 ŁĄKOWA"},
+        {"7 Feldgasse Apt 5 Łódź", "", ""},  // nor here
+        {"7, rue Dupont", "", "7 RUE DUPONT"},
+        {"7 Broad St, Apt 5", "", "7 BROAD STREET"},     // not in the town of Apt,
+        {"Broad St 7 Haus 2", "", "7 BROAD STREET"},     // of Haus
+        {"Broad St 7, Portal A", "", "7 BROAD STREET"},  // or of A Rúa
+        {"40, Dachau", "", ""},                          // no street
         {"Berliner Str.", "München", "BERLINER STRASSE"},
         {"Berliner Str. 7", "München", "7 BERLINER STRASSE"},
+        {"Berliner Str. 7, Stiege 2", "München", "7 BERLINER STRASSE"},
         {"7 Berliner Straße", "München", "7 BERLINER STRASSE"},
         {"Berliner Straße 7", "", "7 BERLINER STRASSE"},
         {"Berliner Str. at Lange Str.", "München", "BERLINER STRASSE @ Lange Straße"},
+        {"Lange Str. & Berliner Str.", "München", "BERLINER STRASSE @ Lange Straße"},
         {"žižkova 7", "München", "7 Žižkova"},
         {"łąkowa 7", "łódź, łódzkie", "7 ŁĄKOWA"},
         {"Łąkowa", "Łódź", "ŁĄKOWA"},
@@ -432,6 +467,10 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"1501 w broad st", "München", "WEST BROAD STREET"},  // not the east
         {"7 k st nw", "München", "7 K STREET NORTHWEST"},
         {"7 e st nw", "München", "7 E STREET NORTHWEST"},
+        {"7 b & k st", "München", "7 B & K STREET"},  // no crossing
+        {"st james st", "München", "SAINT JAMES STREET"},
+        {"lane #7", "München", "LANE #7"},
+        {"7 broad street 12", "München", "7 BROAD STREET 12"},  // outside, and no flat
         {"northwest ct", "München", "NORTHWEST COURT"},
         {"north pkwy", "München", "NORTH PARKWAY"},
         {"wilmot co", "München", "NORTH WILMOT COURT"},
@@ -440,7 +479,9 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"pa 7", "München", ""},
         {"fe 7", "München", ""},
         {"7 park 9", "München", ""},
-        {"park road 9", "München", ""}}) {
+        {"park road 9", "München", ""},
+        {"4 s 7 st", "München", ""},
+        {"rue du 8 mai", "München", ""}}) {
     std::vector<FullAddress> candidates;
     const region::Point at = *engine.map.region().admins[0].centre;
     service.GetAddressCandidates({line, city, {at.y / 10, at.x / 10}}, candidates);
@@ -502,6 +543,28 @@ TEST(GeocodingWithoutMap, AnswersWithCodes) {
     EXPECT_EQ(service.Initialize(), 1);
   }
   EXPECT_EQ(service.GetAirportList("", airports), -2);
+}
+
+TEST(FirstLines, MayMeanSeveralThings) {
+  for (const auto& [text, wanted] :
+       {std::pair{",", ""},
+        {"Main@1st", "|MAIN 1ST; |MAIN@1ST; 1ST|MAIN"},
+        {"7 bis rue Dumas", "7|BIS RUE DUMAS; |7 BIS RUE DUMAS; 7BIS|RUE DUMAS"},
+        {"Feldgasse 7 b", "|FELDGASSE 7 B; 7B|FELDGASSE"},
+        {"Feldgasse 7, 83646 Bad Tölz",
+         "|FELDGASSE 7 83646 BAD TÖLZ; 83646|FELDGASSE 7, BAD TÖLZ; 7|FELDGASSE, BAD TÖLZ"},
+        {"Scott and White Way", "|WHITE WAY @ SCOTT; |SCOTT AND WHITE WAY"},
+        {"3 Maja 7", "3|MAJA 7; |3 MAJA 7; 3|MAJA; 7|3 MAJA"},
+        {"7 Oak Unit 5", "7|OAK UNIT 5; |7 OAK UNIT 5; 7|OAK; |7 OAK"},
+        {"St James Co", "|ST JAMES CO; |SAINT JAMES CO; |ST JAMES CO...; |SAINT JAMES CO..."}}) {
+    std::string readings;
+    for (const FirstLine& line : readingsOf(text))
+      readings += (readings.empty() ? "" : "; ") + line.houseNumber + '|' + line.street +
+                  (line.crossStreet.empty() ? "" : " @ " + line.crossStreet) +
+                  (line.behindNumber.empty() ? "" : ", " + line.behindNumber) +
+                  (line.isUnfinished ? "..." : "");
+    EXPECT_EQ(readings, wanted);
+  }
 }
 
 TEST(StreetTexts, AreTakenApart) {

@@ -48,14 +48,8 @@ struct sSortFullAddress {
   }
 };
 
-bool beginsWithDigit(const std::string& word) { return word[0] >= '0' && word[0] <= '9'; }
-
-// APT 5 and UNIT B, but not STE ANNE or FLAT ROCK.
-bool beginsFlat(const std::string& word, const std::string& next) {
-  constexpr std::string_view words[] = {"APT",  "APARTMENT", "BLDG",  "FL",  "FLAT",
-                                        "ROOM", "STE",       "SUITE", "UNIT"};
-  return std::ranges::find(words, word) != std::end(words) &&
-         (next.size() == 1 || next.find_first_of("0123456789") != next.npos);
+double metresBetween(const BaseIntLatLon& a, const BaseIntLatLon& b) {
+  return Db::BinSegment(toBinPoint(a), toBinPoint(b)).EarthDist();
 }
 
 bool namesDirection(const std::string& street) {
@@ -64,87 +58,10 @@ bool namesDirection(const std::string& street) {
          Text::GetDirectionString(name.substr(name.rfind(' ') + 1));
 }
 
-// Without directions, but with the letter of COUNTY ROAD E.
-auto countWords(const std::string& street) {
-  const bool hasLetter = street.size() > 1 && street[street.size() - 2] == ' ';
-  return std::ranges::count(normalisedStreet(street), ' ') + hasLetter;
-}
-
-// Whether a street may have this whole name: ROUTE 12 is no house in ROUTE ROYALE, nor PA 39 one in
-// PARKWAY.
-bool isCalled(const std::string& street, const std::string& name) {
-  constexpr size_t leastLetters = 3;  // of a name cut short
-  return countWords(street) <= countWords(name) &&
-         (name.size() >= leastLetters || name.size() == street.size());
-}
-
 }  // namespace
 
-struct CandidateSearch::StreetLine {
-  StreetLine(const std::string& text, bool keepPunctuation) : isEmpty(text.empty()) {
-    ParseStreetText(text, street, crossStreet, houseNumber, keepPunctuation);
-    dropLastMarks();
-    if (crossStreet.empty() || text.find('@') != text.npos) return;
-    wholeName = text.substr(houseNumber.empty() ? 0 : text.find(' '));
-    wholeName = keepPunctuation ? Text::Trim(wholeName) : cleaned(wholeName);
-  }
-  bool operator==(const StreetLine&) const = default;
-  // Such as 12A, which is read as a word of the street's name, as 5TH must be.
-  bool takeLetteredNumber() {
-    const size_t letter = street.find_first_not_of("0123456789");
-    if (!houseNumber.empty() || letter == 0 || letter == street.npos ||
-        street.find(' ') != letter + 1)
-      return false;
-    houseNumber = street.substr(0, letter + 1);
-    street.erase(0, letter + 2);
-    return true;
-  }
-  // What stands behind the street: a flat, which no map knows, or the number, as in FELDGASSE 12.
-  bool takeEnd() {
-    std::vector<std::string> words = tokensOf(street);
-    if (!crossStreet.empty() || words.size() < 2) return false;
-    const auto flat = std::adjacent_find(words.begin() + 1, words.end(), beginsFlat);
-    if (flat != words.end()) {
-      words.erase(flat, words.end());
-    } else {
-      // 12 A and 12 BIS lie beside 12.
-      if (words.size() > 2 && !beginsWithDigit(words.back()) &&
-          Text::IsStringAllNumber(words[words.size() - 2]))
-        words.pop_back();
-      if (!beginsWithDigit(words.back())) return false;
-      // Of several numbers the first is the house's.
-      if (houseNumber.empty()) isNumberBehind = true;
-      if (isNumberBehind) houseNumber = words.back();
-      words.pop_back();
-    }
-    isWhole = true;
-    street = joined(words);
-    Text::Trim(street);
-    dropLastMarks();
-    return true;
-  }
-  bool takeUnfinished() {
-    reading.isUnfinished = true;
-    return normalisedStreet(street, true) != normalisedStreet(street);
-  }
-  void dropLastMarks() { street.erase(street.find_last_not_of(".,") + 1); }
-  void takeNumberForName() { street = std::exchange(houseNumber, "") + ' ' + street; }
-  void takeCrossingForName() {
-    street = std::exchange(wholeName, "");
-    crossStreet.clear();
-  }
-
-  bool isEmpty;
-  std::string street, crossStreet, houseNumber;
-  std::string wholeName;  // where two streets may be one, as in SCOTT AND WHITE DRIVE
-  bool isNumberBehind = false;
-  bool isWhole = false;  // the street's name, as something stood behind it
-  StreetReading reading;
-};
-
 // A street that lacks the house number is offered only as long as none has it.
-class CandidateSearch::Findings {
- public:
+struct CandidateSearch::Findings {
   void addApproximate(FullAddress candidate) {
     if (!isFound) candidates.push_back(std::move(candidate));
   }
@@ -153,141 +70,147 @@ class CandidateSearch::Findings {
     candidates.push_back(std::move(candidate));
   }
 
-  // BROAD STREET may lack the number that EAST BROAD STREET has. Who names a direction means it.
-  bool lacksNumberOf(const StreetLine& line) const {
-    return !isFound && !candidates.empty() && !line.houseNumber.empty() &&
-           !namesDirection(line.street);
-  }
-
   Candidates candidates;
   bool isFound = false;
 };
 
 CandidateSearch::Candidates CandidateSearch::Find(const FullAddress& request) const {
   if (std::max(request.firstLine.size(), request.secondLine.size()) > longestSearchText) return {};
-  std::string first = Text::StringToUpper(request.firstLine);
-  std::ranges::replace(first, '#', ' ');  // a number's sign is part of no name
-  Text::Trim(first);
-  const std::string second = cleaned(request.secondLine).empty() ? "" : request.secondLine;
-  const auto search = [&](const StreetLine& line) {
-    Candidates found = second.empty() ? DoNearbySearch(line, request.center).candidates
-                                      : FindInAdmins(line, second, request);
-    if (line.isWhole)
-      std::erase_if(found, [&](const FullAddress& address) {
-        return !isCalled(address.combined.street, line.street);
-      });
-    return found;
-  };
-  const StreetLine plain(first, false);
-  std::vector<StreetLine> lines{plain};
-  // A map may file O'HARA LANE with its punctuation.
-  if (const StreetLine asTyped(first, true); asTyped != plain) lines.push_back(asTyped);
-  if (StreetLine lettered = plain; lettered.takeLetteredNumber()) lines.push_back(lettered);
+  const std::vector<FirstLine> readings = readingsOf(request.firstLine);
+  const Cities cities = CitiesCalled(request.secondLine, request);
   Candidates candidates;
-  for (const StreetLine& line : lines)
-    if (candidates.empty()) candidates = search(line);
-  const auto searchUnfinished = [&](StreetLine line) {
-    if (candidates.empty() && line.takeUnfinished()) candidates = search(line);
-  };
-  for (StreetLine& line : lines) {
-    constexpr int mostEnds = 3;
-    searchUnfinished(line);
-    for (int i = 0; i < mostEnds && candidates.empty() && line.takeEnd(); ++i) {
-      candidates = search(line);
-      searchUnfinished(line);
-    }
+  if (readings.empty() || std::ssize(cities) > map_.GetSettings().endurableCountForSearch) {
+    std::ranges::transform(cities, std::back_inserter(candidates), candidateOf);
+  } else if (cleaned(request.secondLine).empty()) {
+    candidates = SearchWithoutCity(readings, request);
+  } else {
+    candidates = SearchInCities(readings, cities);
   }
   SortSuggestedList(candidates, request.center);
   // Only now the nearest of many crossings are known.
-  if (!plain.crossStreet.empty()) cutTo(candidates, MostCandidates());
+  if (!candidates.empty() && !candidates[0].combined.crossStreet.empty())
+    cutTo(candidates, MostCandidates());
   return candidates;
 }
 
-CandidateSearch::Candidates CandidateSearch::FindInAdmins(const StreetLine& line,
-                                                          const std::string& secondLine,
-                                                          const FullAddress& request) const {
-  std::vector<AdminCenter> admins;
-  map_.GetCityCandidateByPosition(secondLine, Text::StringToUpper(request.country), admins,
-                                  request.center);
-  if (line.isEmpty || std::ssize(admins) > map_.GetSettings().endurableCountForSearch) {
-    Candidates cities;
-    std::ranges::transform(admins, std::back_inserter(cities), candidateOf);
-    return cities;
-  }
-  auto [candidates, isFound] = SearchInCities(line, admins);
-  if (isFound) return candidates;
-  // Where the street lacks the number, others around are of use only if they have it.
-  const bool isStreetFound = !candidates.empty();
-  for (const AdminCenter& admin : admins) {
-    const Findings nearby = DoNearbySearch(line, {admin.latitude, admin.longitude});
-    if (isStreetFound && !nearby.isFound) continue;
-    candidates.insert(candidates.end(), nearby.candidates.begin(), nearby.candidates.end());
-    if (candidates.size() > MostCandidates()) break;
-  }
+CandidateSearch::Cities CandidateSearch::CitiesCalled(const std::string& text,
+                                                      const FullAddress& request) const {
+  Cities cities;
+  if (!cleaned(text).empty())
+    map_.GetCityCandidateByPosition(text, Text::StringToUpper(request.country), cities,
+                                    request.center);
+  return cities;
+}
+
+// 8 MILE ROAD is rather a street here than a house in the next city's MILE ROAD. But who writes 7
+// LAKE ROAD 12 rather means that road outside than LAKE ROAD here, so guesses wait for their turn.
+CandidateSearch::Candidates CandidateSearch::SearchInCities(std::span<const FirstLine> readings,
+                                                            const Cities& cities) const {
+  auto guess = std::ranges::find_if(
+      readings, [](const FirstLine& line) { return line.isWhole || line.isUnfinished; });
+  Candidates candidates = SearchInAndAround({readings.begin(), guess}, cities);
+  for (; candidates.empty() && guess != readings.end(); ++guess)
+    candidates = SearchInAndAround({guess, 1}, cities);
   return candidates;
 }
 
-CandidateSearch::Findings CandidateSearch::SearchInCities(
-    StreetLine line, const std::vector<AdminCenter>& admins) const {
-  Findings findings = TrySearchInCities(line, admins);
-  if (findings.lacksNumberOf(line)) {
-    line.reading.isWeak = true;
-    if (Findings others = TrySearchInCities(line, admins); others.isFound) return others;
+CandidateSearch::Candidates CandidateSearch::SearchInAndAround(std::span<const FirstLine> readings,
+                                                               const Cities& cities) const {
+  std::vector<BaseIntLatLon> centres;
+  for (const AdminCenter& city : cities) centres.push_back({city.latitude, city.longitude});
+  for (const FirstLine& line : readings) {
+    auto [own, isFound] = TrySearchInCities(line, cities);
+    if (own.empty()) continue;
+    if (isFound) return own;
+    // Where the street lacks the number, others around are of use only if they have it.
+    const auto [others, haveNumber] = DoNearbySearch(line, centres);
+    if (haveNumber) own.insert(own.end(), others.begin(), others.end());
+    return own;
   }
-  if (findings.candidates.empty() && !line.wholeName.empty()) {
-    line.takeCrossingForName();
-    findings = TrySearchInCities(line, admins);
-  }
-  if (!findings.candidates.empty() || line.houseNumber.empty() || !line.crossStreet.empty())
-    return findings;
-  line.takeNumberForName();
-  return TrySearchInCities(line, admins);
+  for (const FirstLine& line : readings)
+    if (Findings nearby = DoNearbySearch(line, centres); !nearby.candidates.empty())
+      return nearby.candidates;
+  return {};
 }
 
-CandidateSearch::Findings CandidateSearch::TrySearchInCities(
-    const StreetLine& line, const std::vector<AdminCenter>& admins) const {
-  Findings findings;
-  for (const AdminCenter& admin : admins) {
-    const Admin city(admin.country, admin.state, admin.city, "");
-    std::vector<StreetCandidate> names;
-    std::vector<FeatureId> ids;
-    int count = 0;
-    map_.GetStreetCandidates(city, line.street, count, names, ids, line.reading);
-    for (size_t i = 0; i < names.size(); ++i) {
-      const Street street{names[i].name, city, ids[i]};
+CandidateSearch::Candidates CandidateSearch::SearchWithoutCity(std::span<const FirstLine> readings,
+                                                               const FullAddress& request) const {
+  for (const FirstLine& line : readings) {
+    const std::string& end = line.behindNumber;
+    Cities towns = TownsNamedIn(end, request);
+    if (towns.empty())
+      towns = TownsNamedIn(end.substr(end.find(' ') + 1), request);  // AB AMSTERDAM
+    const Candidates candidates = towns.empty() ? DoNearbySearch(line, {request.center}).candidates
+                                                : SearchInCities({&line, 1}, towns);
+    if (!candidates.empty()) return candidates;
+  }
+  return {};
+}
+
+// The nearest of that name, which a state may follow. No town is called HINTERHAUS, and PORTAL A is
+// not in A RÚA.
+CandidateSearch::Cities CandidateSearch::TownsNamedIn(const std::string& text,
+                                                      const FullAddress& request) const {
+  const std::string name = cleaned(text) + ' ';
+  if (name.size() <= 2) return {};
+  Cities towns = CitiesCalled(text, request);
+  std::erase_if(towns, [&](const AdminCenter& town) {
+    const std::string own = cleaned(town.city) + ' ';
+    return !beginsWith(own, name) && !beginsWith(name, own);
+  });
+  std::ranges::sort(towns, {}, [&](const AdminCenter& town) {
+    return metresBetween(request.center, {town.latitude, town.longitude});
+  });
+  cutTo(towns, static_cast<size_t>(map_.GetSettings().endurableCountForSearch));
+  return towns;
+}
+
+CandidateSearch::Findings CandidateSearch::TrySearchInCities(const FirstLine& line,
+                                                             const Cities& cities) const {
+  return SearchOnStreets(line, true, [&](StreetReading reading) {
+    std::vector<Street> streets;
+    for (const AdminCenter& centre : cities) {
+      const Admin city(centre.country, centre.state, centre.city, "");
+      std::vector<StreetCandidate> names;
+      std::vector<FeatureId> ids;
+      int count = 0;
+      map_.GetStreetCandidates(city, line.street, count, names, ids, reading);
+      for (size_t i = 0; i < names.size(); ++i) streets.push_back({names[i].name, city, ids[i]});
+    }
+    return streets;
+  });
+}
+
+CandidateSearch::Findings CandidateSearch::DoNearbySearch(
+    const FirstLine& line, const std::vector<BaseIntLatLon>& centres) const {
+  return SearchOnStreets(line, false, [&](StreetReading reading) {
+    std::vector<Street> streets;
+    for (const BaseIntLatLon& centre : centres)
+      map_.GetStreetCandidatesNearby(line.street, centre, streets, reading);
+    return streets;
+  });
+}
+
+CandidateSearch::Findings CandidateSearch::SearchOnStreets(const FirstLine& line, bool staysInCity,
+                                                           const StreetFinder& streetsFor) const {
+  const auto search = [&](bool isWeak) {
+    Findings findings;
+    for (const Street& street : streetsFor({.isUnfinished = line.isUnfinished, .isWeak = isWeak})) {
+      if (!line.mayMean(street.name)) continue;
       if (line.crossStreet.empty())
-        AddHouse(street, line.houseNumber, true, findings);
+        AddHouse(street, line.houseNumber, staysInCity, findings);
       else
         AddCrossings(street, line.crossStreet, findings);
-      if (findings.candidates.size() >= MostCandidates()) return findings;
+      if (staysInCity && findings.candidates.size() >= MostCandidates()) break;
     }
-  }
-  return findings;
-}
-
-CandidateSearch::Findings CandidateSearch::DoNearbySearch(StreetLine line,
-                                                          const BaseIntLatLon& center) const {
-  std::vector<Street> streets;
-  map_.GetStreetCandidatesNearby(line.street, center, streets, line.reading);
-  Findings findings;
-  if (!line.crossStreet.empty()) {
-    for (const Street& street : streets) AddCrossings(street, line.crossStreet, findings);
-    if (findings.isFound || line.wholeName.empty()) return findings;
-    line.takeCrossingForName();
-    streets.clear();
-    map_.GetStreetCandidatesNearby(line.street, center, streets, line.reading);
-  }
-  if (streets.empty() && !line.houseNumber.empty()) {
-    line.takeNumberForName();
-    map_.GetStreetCandidatesNearby(line.street, center, streets, line.reading);
-  }
-  for (const Street& street : streets) AddHouse(street, line.houseNumber, false, findings);
-  if (!findings.lacksNumberOf(line)) return findings;
-  Findings others;
-  line.reading.isWeak = true;
-  streets.clear();
-  map_.GetStreetCandidatesNearby(line.street, center, streets, line.reading);
-  for (const Street& street : streets) AddHouse(street, line.houseNumber, false, others);
+    return findings;
+  };
+  Findings findings = search(false);
+  // BROAD STREET may lack the number that EAST BROAD STREET has. Who names a direction means it.
+  if (findings.isFound || findings.candidates.empty() || line.houseNumber.empty() ||
+      namesDirection(line.street))
+    return findings;
+  Findings others = search(true);
   return others.isFound ? others : findings;
 }
 
@@ -321,6 +244,8 @@ bool CandidateSearch::AddKnownHouses(const Street& street, const std::string& ho
 void CandidateSearch::AddHouse(const Street& street, const std::string& houseNumber,
                                bool staysInCity, Findings& findings) const {
   if (!houseNumber.empty() && AddKnownHouses(street, houseNumber, findings)) return;
+  const std::string beside = numberBeside(houseNumber);  // ranges have no 12A
+  if (!beside.empty()) return AddHouse(street, beside, staysInCity, findings);
   StreetAddress address{
       .houseNumber = houseNumber, .street = street.name, .subCity = street.admin.GetSubCity()};
   setAdminNames(address, street.admin);
@@ -345,8 +270,8 @@ void CandidateSearch::SortSuggestedList(Candidates& candidates, const BaseIntLat
   std::vector<sSortFullAddress> entries;
   for (FullAddress& candidate : candidates) {
     sSortFullAddress& entry = entries.emplace_back(sSortFullAddress{0, &candidate});
-    const Db::BinSegment way(toBinPoint(center), toBinPoint(entry.position()));
-    entry.distance = std::min(Db::toInt32(way.EarthDist()), map_.GetSettings().adminSearchRadius);
+    entry.distance = std::min(Db::toInt32(metresBetween(center, entry.position())),
+                              map_.GetSettings().adminSearchRadius);
   }
   std::stable_sort(entries.begin(), entries.end());
   entries.erase(std::unique(entries.begin(), entries.end()), entries.end());

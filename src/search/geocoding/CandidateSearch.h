@@ -1,8 +1,11 @@
 #pragma once
 
+#include <functional>
+#include <span>
 #include <string>
 #include <vector>
 
+#include "search/geocoding/FirstLine.h"
 #include "search/geocoding/GeoCodingImpl.h"
 #include "search/records/FullAddress.h"
 
@@ -18,14 +21,21 @@ class CandidateSearch {
   Candidates Find(const FullAddress& request) const;
 
  private:
-  struct StreetLine;
-  class Findings;
+  using Cities = std::vector<AdminCenter>;
+  using StreetFinder = std::function<std::vector<Street>(StreetReading)>;
+  struct Findings;
 
-  Candidates FindInAdmins(const StreetLine& line, const std::string& secondLine,
-                          const FullAddress& request) const;
-  Findings SearchInCities(StreetLine line, const std::vector<AdminCenter>& admins) const;
-  Findings TrySearchInCities(const StreetLine& line, const std::vector<AdminCenter>& admins) const;
-  Findings DoNearbySearch(StreetLine line, const BaseIntLatLon& center) const;
+  Cities CitiesCalled(const std::string& text, const FullAddress& request) const;
+  Cities TownsNamedIn(const std::string& text, const FullAddress& request) const;
+  // These three take the first reading of the line that finds anything.
+  Candidates SearchInCities(std::span<const FirstLine> readings, const Cities& cities) const;
+  Candidates SearchInAndAround(std::span<const FirstLine> readings, const Cities& cities) const;
+  Candidates SearchWithoutCity(std::span<const FirstLine> readings,
+                               const FullAddress& request) const;
+  Findings TrySearchInCities(const FirstLine& line, const Cities& cities) const;
+  Findings DoNearbySearch(const FirstLine& line, const std::vector<BaseIntLatLon>& centres) const;
+  Findings SearchOnStreets(const FirstLine& line, bool staysInCity,
+                           const StreetFinder& streetsFor) const;
   void AddCrossings(const Street& street, const std::string& crossStreet, Findings& findings) const;
   void AddHouse(const Street& street, const std::string& houseNumber, bool staysInCity,
                 Findings& findings) const;

@@ -27,8 +27,9 @@ class ServiceGeoCoding : public ServiceObject {
   virtual int Initialize();
 
   // What the two lines may mean, the nearest to the request's centre first. Without a second line
-  // streets are sought around the centre. A street that lacks the house number is given without it.
-  // A request that cannot be used finds nothing.
+  // streets are sought around the centre, or in the city that stands behind a number or a flat. A
+  // street that lacks the house number is given without it. A request that cannot be used finds
+  // nothing.
   int GetAddressCandidates(const FullAddress& request, std::vector<FullAddress>& candidates);
   // Shares an address in one line out to the two empty lines and the country. Without a country,
   // given or at the end of the text, neither state nor city are recognised.
