@@ -364,6 +364,7 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
         {"", "lees summit", "|LEE'S SUMMIT, KANSAS"},
         {"", "Biel/Bienne", "|BIEL/BIENNE, BERN"},
         {"", "Bonn, Nordrhein-Westfalen", "|BONN, NORDRHEIN-WESTFALEN"},
+        {"", "Biel/Bienne, Bern, 1011 AB", "|BIEL/BIENNE, BERN"},  // as Dutch codes are
         // The zip code 9 makes this a map that seems to know codes by their beginnings.
         {"", "53111-0001", "|BONN, NORDRHEIN-WESTFALEN 53111"}}) {
     std::vector<FullAddress> candidates;

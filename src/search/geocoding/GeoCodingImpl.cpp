@@ -352,8 +352,10 @@ int GeoCodingImpl::GetCityCandidateByPosition(const std::string& adminText,
 
   const std::string& own = !country.empty() ? country : !named.empty() ? named : likely;
   const int code = FindCities(words, wordsToComma, own, admins);
-  if (!admins.empty() || words.empty() || !hasDigit(words.back())) return code;
-  TakePostalCode(words, admins);  // H2X 1Y4, which might have been a city's name
+  // H2X 1Y4 and 1011 AB might have been parts of a city's name.
+  const auto end = std::span(words).last(std::min<size_t>(words.size(), 2));
+  if (!admins.empty() || std::ranges::none_of(end, hasDigit)) return code;
+  TakePostalCode(words, admins);
   return FindCities(words, wordsToComma, own, admins);
 }
 
