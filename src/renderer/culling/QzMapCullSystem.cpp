@@ -154,7 +154,6 @@ bool QzMapCullSystem::RemoveCullObject(const QzMapCullObjectPtr& object) {
 }
 
 void QzMapCullSystem::Reset() {
-  while (!shown_.empty()) Withdraw(*shown_.front());
   rejectedTexts_.clear();
   displacedNames_.Clear();
   groupIcons_.Clear();

@@ -46,7 +46,7 @@ class QzMapCullSystem {
   void AddCullObjectPresentation(QzMapPresentationPtr presentation);
   // False for an object that is not known.
   bool RemoveCullObject(const QzMapCullObjectPtr& object);
-  // Forgets all but the annotations, which must be admitted again, and enables all groups.
+  // Forgets all but the annotations, which stay as they are, and enables all groups.
   void Reset();
 
   // The presentation to draw an object with; null while it is not to be drawn.

@@ -376,7 +376,7 @@ TEST_F(CullSystemTest, AResetKeepsTheAnnotationsAndTheConesGroups) {
     EXPECT_EQ(Picture(), picture);
     EXPECT_TRUE(Shown(pin));
     cull.Reset();
-    EXPECT_FALSE(Shown(pin));
+    EXPECT_TRUE(Shown(pin)) << "the vehicle would vanish with each change of colours";
   }
   EXPECT_TRUE(cull.RemoveCullObject(pin));
   Frames();
