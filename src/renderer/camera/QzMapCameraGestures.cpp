@@ -1,6 +1,7 @@
 // The camera manager's touch handling.
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/log/TopicLog.h"
 #include "renderer/camera/QzMapCameraManager.h"
@@ -12,7 +13,7 @@ namespace {
 const Qz::Foundation::Topic topic("TouchEvent");
 
 constexpr uint64_t longestStepMilliseconds = 1000;
-// A fling takes the finger's speed from so long before the release.
+// A fling takes the finger's speed from so long before the release; a longer stop is a rest.
 constexpr uint64_t flingMilliseconds = 200;
 constexpr size_t mostSamples = 32;
 // An angle's fling lasts a second.
@@ -43,6 +44,7 @@ void QzMapCameraManager::HandleTouch(eTouchEvent event, std::optional<uint64_t> 
 
   if (event == eTouchEvent_Begin) {
     touching_ = true;
+    sentAway_ = false;
     QZ_LOG(topic, Info) << "TouchEvent: BEGIN";
     // The map is held where the last frame showed it. What is prescribed still comes, unless the
     // finger turns the map: the orientation, the rendering mode's heading and tilt, and the place
@@ -70,10 +72,19 @@ void QzMapCameraManager::HandleTouch(eTouchEvent event, std::optional<uint64_t> 
 // Both steps change the target, not the last frame's camera: several events may fall into a frame.
 void QzMapCameraManager::PanCamera(eTouchEvent event, std::optional<uint64_t> timeStep,
                                    const Touch& touch) {
+  // A flight, or what moved the map while the finger rested, is not the finger's way.
+  if (sentAway_ || timeStep > flingMilliseconds)
+    lastTouch_.ray = master_.GetTouchRay(lastTouch_.pixel);
   const auto from = QzMapCamera::HitGround(lastTouch_.ray);
   const auto to = QzMapCamera::HitGround(touch.ray);
   if (!from || !to) return;
-  MoveTarget(*from - *to, (lastTouch_.pinch - touch.pinch) * *settings_.zoomSensitivity);
+  const double levels = (lastTouch_.pinch - touch.pinch) * *settings_.zoomSensitivity;
+  sentAway_ = sentAway_ && !blends_.empty();
+  if (sentAway_) {  // a short way seen from afar would be a long one at the goal
+    const double share = std::min(std::exp2(target_.zoom - master_.GetZoom()), 1.0);
+    return MoveTarget((*from - *to) * share, levels);
+  }
+  MoveTarget(*from - *to, levels);
   // That also keeps the ground between pinching fingers. A fling takes their own way only.
   const Vec3d step =
       *to - QzMapCamera::HitGround(master_.GetTouchRay(lastTouch_.pixel)).value_or(*to);
@@ -139,6 +150,7 @@ void QzMapCameraManager::RunFlings(double seconds) {
 }
 
 void QzMapCameraManager::StopSliding() {
+  sentAway_ = true;
   panFling_.Stop();
   for (Variance& sample : touchSamples_) sample.pan = {};
 }

@@ -264,7 +264,7 @@ LatLonHeight QzMapCameraManager::SetZoom(float zoom, uint32_t x, uint32_t y) {
   SetTargetZoom(zoom);
   if (const auto hit = QzMapCamera::HitGround(master_.GetTouchRay(Pixel(int(x), int(y)))))
     target_.SetOrigin(DM5Position(master_.GetOrigin().Raw() + *hit));
-  panFling_.Stop();
+  StopSliding();
   StartAnimation("SetZoom(float zoom, uint32_t x, uint32_t y)");
   return toLatLon(target_.origin.Raw());
 }

@@ -162,7 +162,8 @@ class QzMapCameraManager {
   void AddSample(const Variance& sample);
   void StartFlingFromSamples(double frameSeconds);
   void RunFlings(double seconds);
-  void StopSliding();  // a fling, running or about to start, would carry the camera off its goal
+  // A finger, or its fling, running or about to start, would carry the camera off its goal.
+  void StopSliding();
 
   const Settings settings_;
   double declination3D_;  // for the zoom of the moment
@@ -183,6 +184,7 @@ class QzMapCameraManager {
   bool jumped_ = false;  // the target moved without a blend, in this frame or since
 
   bool touching_ = false;
+  bool sentAway_ = false;  // to a place, by a call, and not caught by a finger since
   Touch lastTouch_;
   std::deque<Variance> touchSamples_;  // the newest first
   QzMapCameraFling<Qz::math::Vec3d> panFling_;

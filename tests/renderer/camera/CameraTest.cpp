@@ -227,6 +227,57 @@ TEST_F(CameraTest, APointToLookAtEndsAFling) {
   }
 }
 
+TEST_F(CameraTest, AFingerFromWhichACallSendsTheMapToAPlaceAddsItsOwnWayOnly) {
+  cameras->SetRenderingMode(eRenderingMode_2D);
+  const auto touch = [&](eTouchEvent event, int x) {
+    cameras->HandleTouchEvent(event, milliseconds += 20, {x, 200}, 0);
+  };
+  for (const auto& [zoom, way, liftsOnTheWay] :
+       {std::tuple(8.f, 2, true), {8.f, 2, false}, {2.f, 50, true}, {2.f, 50, false}}) {
+    SCOPED_TRACE(testing::Message() << zoom << ' ' << liftsOnTheWay);
+    cameras->SetZoom(zoom);
+    Settle();
+    const Point3d pin = GroundAt(600, 200);
+    touch(eTouchEvent_Begin, 600);
+    Run(5);
+    cameras->SetLookAtPoint(pin);
+    cameras->SetZoom(2);
+    Run(5);
+    const int x = 600 + way;
+    touch(eTouchEvent_Move, x);
+    if (liftsOnTheWay) touch(eTouchEvent_End, x);
+    Settle();
+    EXPECT_TRUE(closeTo(PixelOf(pin), 400.f + float(way), 300));
+
+    const Point3d grabbed = GroundAt(x, 200);
+    for (const int to : {x, x + 50}) touch(eTouchEvent_Move, to);
+    Run(1);
+    EXPECT_TRUE(closeTo(PixelOf(grabbed), float(x) + 50, 200));
+    touch(eTouchEvent_End, x + 50);
+  }
+}
+
+TEST_F(CameraTest, AZoomLeavesTheGroundUnderAFingerThatMovesAndElseTheCentre) {
+  cameras->SetRenderingMode(eRenderingMode_2D);
+  for (const bool moves : {true, false}) {
+    Settle();
+    const Point3d centre = Centre(), held = GroundAt(600, 200);
+    const auto touch = [&](eTouchEvent event) {
+      cameras->HandleTouchEvent(event, milliseconds, {600, 200}, 0);
+    };
+    touch(eTouchEvent_Begin);
+    cameras->ZoomBy(-1);
+    for (int frame = 0; frame < 110; ++frame) {
+      Run(1);
+      milliseconds += 20;
+      if (moves) touch(eTouchEvent_Move);
+    }
+    touch(eTouchEvent_End);
+    Run(1);
+    EXPECT_TRUE(moves ? closeTo(PixelOf(held), 600, 200) : closeTo(PixelOf(centre), 400, 300));
+  }
+}
+
 TEST_F(CameraTest, APinchKeepsTheGroundBetweenTheFingersAndFlingsNothing) {
   cameras->SetRenderingMode(eRenderingMode_2D);
   Settle();
