@@ -37,6 +37,8 @@ void QzMapRasterTileDataImpl::AddTexture(const std::string& url, QzMapBytes byte
   const std::lock_guard lock(m_mutex);
   const auto image = std::ranges::find(m_rasterTiles, url, &QzMapRasterImage::url);
   if (image == m_rasterTiles.end()) return;
+  // Once the tile has asked again, what is left of this set must not take the next one's place.
+  if (m_hasFailed && tile->GetTileDataState(m_dataType) != QzMapTile::eFailed) return;
   if (status != eQzImageStatus_Success) return Finish(*tile, eQzMapRequestResult_Fail);
 
   image->texture = loader->AsyncLoad(bitmap.pixels, bitmap.width, bitmap.height, bitmap.format,

@@ -317,6 +317,28 @@ TEST_F(TileRequests, ALayerOfWhichSeveralPicturesFailIsAskedForAgainAsAfterOneFa
   EXPECT_EQ(tile->GetTileDataState(eTileDataType_Aerial), QzMapTile::eNeedsLoad);
 }
 
+TEST_F(TileRequests, ALatePictureOfAFailedLayerTakesTheNextOneNotAway) {
+  const std::string pixel = pngFile(1, 1, 8, Rgba, std::string("\0abcd", 5));
+  const QzMapTilePtr tile = ask(eShow_AerialPhotos);
+  const auto failed = proxies->pictures->takeOne();
+  for (const char* name : {"a", "b", "c"}) announce(*failed, name);
+  QzMapClock::advance(0s);
+  failed->SetRequestResult(eQzMapRequestResult_Fail);
+  send(*failed, "b", pixel);
+  deliverAll();
+  EXPECT_EQ(tile->SizeInBytes(), 3 * 6 * 16 + 4) << "it shows what there is";
+
+  QzMapClock::advance(6s);
+  askAgain(tile, eShow_AerialPhotos);
+  const auto next = proxies->pictures->takeOne();
+  for (const char* name : {"a", "b", "c"}) announce(*next, name);
+  for (const char* name : {"a", "b", "c"}) send(*next, name, pixel);
+  send(*failed, "c", pixel);
+  deliverAll();
+  EXPECT_TRUE(tile->IsRenderable(eCriteriaAerial));
+  EXPECT_EQ(tile->SizeInBytes(), 3 * (6 * 16 + 4));
+}
+
 TEST_F(TileRequests, AHeightmapLiftsTheGround) {
   const QzMapTilePtr tile = ask(eShow_HeightmapAsRaster);
   const auto request = proxies->pictures->takeOne();
