@@ -42,14 +42,6 @@ std::vector<QzRenderable::eRenderable> readRenderOrder(const QzMapConf& conf) {
   return order;
 }
 
-void retryFailures(const QzMapTilePtr& tile) {
-  for (int32_t i = 0; i < eTileDataTypeEnd; ++i) {
-    const auto kind = eTileDataType(i);
-    if (tile->GetTileDataState(kind) == QzMapTile::eFailed)
-      tile->SetTileDataState(kind, QzMapTile::eNeedsLoad);
-  }
-}
-
 AnnotationSearchResult hitOnGround(QzMapPickablePtr pickable) {
   return {
       .distance = 0, .hitX = 0, .hitY = 0, .hitU = 0, .hitV = 0, .pickable = std::move(pickable)};
@@ -134,7 +126,7 @@ void QzMapCanvas::Notify(eEvent event) {
     case eEvent_ClearBreadcrumbs:
       return breadcrumbs_->Clear();
     case eEvent_NetworkReturned:
-      return viewing_->VisitTiles(retryFailures);
+      return viewing_->VisitTiles(&QzMapTile::RetryFailures);
     default:
       if (std::ranges::count(withoutEffect, event) == 0)
         QZ_LOG(canvasTopic(), Error) << "QzMapEngine::NotifyEngine: invalid client event!";

@@ -83,9 +83,10 @@ QzMapTile::eState QzMapTile::ReadState(eTileDataType kind) const {
 
 void QzMapTile::WriteState(eTileDataType kind, eState state) {
   Loading& loading = m_tileDataStates.at(kind);
-  loading.state = state;
-  if (state == eFailed)
+  // One error may end several requests.
+  if (state == eFailed && loading.state != eFailed)
     loading.retrySecond = currentSecond() + QzMapRetryDelays::After(++loading.failures);
+  loading.state = state;
   if (state == eLoaded || state == eNoData) loading.failures = 0;
   if (kind == eTileDataType_Annotation && state >= eLoaded) m_dirtyAnnotationLayers.clear();
   if (kind == eTileDataType_Route && state == eNeedsLoad) KeepRoutes({});
@@ -110,6 +111,14 @@ void QzMapTile::CancelAllPendingData() {
   const std::lock_guard lock(m_stateMutex);
   for (Loading& loading : m_tileDataStates) {
     if (loading.state == eRequested) loading.state = eNeedsLoad;
+  }
+}
+
+void QzMapTile::RetryFailures() {
+  const std::lock_guard lock(m_stateMutex);
+  for (Loading& loading : m_tileDataStates) {
+    loading.failures = 0;
+    if (loading.state == eFailed) loading.state = eNeedsLoad;
   }
 }
 

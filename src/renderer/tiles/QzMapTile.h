@@ -89,6 +89,8 @@ class QzMapTile : public QzMapTileDataStates, public IQzMapCullTile {
   void SetTileDataResult(eTileDataType kind, eQzMapRequestResult result);
   // What is requested needs loading again.
   void CancelAllPendingData();
+  // What has failed needs loading at once, and the delays start anew.
+  void RetryFailures();
   bool HasPendingData() const;
   bool RequiresLoad(eQzMapLoadedCriteria criteria) const;
 

@@ -37,7 +37,9 @@ struct TileModel : testing::Test {
 TEST_F(TileModel, EachFailureInARowWaitsFiveSecondsLonger) {
   QzMapClock::advance(0s);
   const auto secondsUntilRetry = [&] {
-    tile.SetTileDataState(eTileDataType_Vector, QzMapTile::eFailed);
+    // One error may end several requests.
+    for (const auto state : {QzMapTile::eRequested, QzMapTile::eFailed, QzMapTile::eFailed})
+      tile.SetTileDataState(eTileDataType_Vector, state);
     int seconds = 0;
     for (; tile.GetTileDataState(eTileDataType_Vector) == QzMapTile::eFailed; ++seconds)
       QzMapClock::advance(1s);
@@ -45,6 +47,10 @@ TEST_F(TileModel, EachFailureInARowWaitsFiveSecondsLonger) {
   };
   for (const int expected : {6, 11, 16}) EXPECT_EQ(secondsUntilRetry(), expected);
   tile.SetTileDataState(eTileDataType_Vector, QzMapTile::eLoaded);
+  for (const int expected : {6, 11}) EXPECT_EQ(secondsUntilRetry(), expected);
+  tile.SetTileDataState(eTileDataType_Vector, QzMapTile::eFailed);
+  tile.RetryFailures();
+  EXPECT_EQ(tile.GetTileDataState(eTileDataType_Vector), QzMapTile::eNeedsLoad);
   EXPECT_EQ(secondsUntilRetry(), 6);
 }
 
