@@ -15,7 +15,9 @@ using DerUvo::Events::DebugSettingsRequest;
 using Foundation::SimpleFileSystem;
 namespace Internal = Events::Internal;
 
-class NavAgent::Parts : public FollowerState, EventManager::EventHandlers<DebugSettingsRequest> {
+class NavAgent::Parts : public FollowerState,
+                        EventManager::EventHandlers<DebugSettingsRequest>,
+                        EventManager::EventSource<Internal::NavigationModeUpdate> {
  public:
   Parts() : EventHandlers(EventManager::subscribeLater) {}
 
@@ -37,6 +39,9 @@ class NavAgent::Parts : public FollowerState, EventManager::EventHandlers<DebugS
     const std::lock_guard gate(taskGate);
     isReleased = true;
     engine->ReleaseEngine();
+    // The map and the downloads outlive the drive, and hear of its end at the next start.
+    if (navigationMode != NavigationMode::NoRoute)
+      broadcast(Internal::NavigationModeUpdate().setMode(Internal::NavigationMode_Stopped));
   }
 
   [[nodiscard]] auto lockRoutes() const { return std::lock_guard(routes.lock); }

@@ -95,7 +95,9 @@ void startNavigation(StartContext& context) {
 }
 
 void startMap(StartContext& context) {
-  context.members.m_map = MapEngine::OGLMapService::GetInstance();
+  const auto map = MapEngine::OGLMapService::GetInstance();
+  map->EndTrip();
+  context.members.m_map = map;
 }
 
 // For a service that subscribes as it is made and needs nothing more.

@@ -88,6 +88,10 @@ void OGLMapService::RefreshEngineRouteCache() {
     log("[RefreshEngineRouteCache] MapEngine not initialized.");
 }
 
+void OGLMapService::EndTrip() {
+  WithSession([](Session& session) { session.views.EndTrip(); });
+}
+
 // ---- Frames
 
 void OGLMapService::UpdateAndRender() {

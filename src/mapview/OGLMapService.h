@@ -49,6 +49,8 @@ class OGLMapService : public MapSurface {
   void GetSnapshot(const std::string& viewName, int x, int y, int width, int height, void* buffer,
                    int& filledSize) override;
 
+  // For each start: the SDK may have been stopped in mid-drive, and the views stay.
+  void EndTrip();
   // For the route controller: its routes have changed, and it is to give them to each new engine.
   void RefreshEngineRouteCache();
   void WhenEngineIsMade(std::function<void()> feedRoutes) { m_feedRoutes = std::move(feedRoutes); }

@@ -97,12 +97,8 @@ void OGLMapService::SubscribeToVehicle() {
     session.views.PlaceDeviationIndicator(
         status.hasAdiRoadLocation() ? std::optional(status.getAdiRoadLocation()) : std::nullopt);
   });
-  Subscribe<StopNavigationRequest>(nullptr, [](const auto&, Session& session) {
-    session.views.PlaceDeviationIndicator(std::nullopt);
-    // Else those that were asked for would show on the next trip too.
-    for (const auto& [name, view] : session.views.All())
-      session.engine->DisableAllTurnArrows(view.m_view);
-  });
+  Subscribe<StopNavigationRequest>(nullptr,
+                                   [](const auto&, Session& session) { session.views.EndTrip(); });
   // A drive may also end by itself, and a last status may come after the host's request.
   Subscribe<NavigationModeUpdate>(nullptr, [](const auto& navigation, Session& session) {
     if (navigation.getMode() == Events::Internal::NavigationMode_Stopped)

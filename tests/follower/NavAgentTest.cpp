@@ -199,6 +199,16 @@ TEST_F(Follower, WhatTheEngineFoundBeforeAStartOrStopIsDropped) {
   EXPECT_FALSE(agent_.IsRouteRetreived(1));
 }
 
+TEST_F(Follower, AReleaseInMidDriveEndsIt) {
+  support::Recorder<Internal::NavigationModeUpdate> modes;
+  start();
+  agent_.StartNewRouteNormal({straight(3).event()}, true, false, true);  // only looked at
+  agent_.Release();
+  clock_.pass();
+  ASSERT_THAT(modes.seen, SizeIs(2));
+  EXPECT_EQ(modes.seen[1].getMode(), Internal::NavigationMode_Stopped);
+}
+
 TEST_F(Follower, LanesBacklightAndJunctionViewComeNearTheTurn) {
   auto event = straight(3).event();
   event.mutableSegments(1).addLanes().setInRoute(true).setLaneType(Internal::LaneType_Left);

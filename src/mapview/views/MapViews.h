@@ -72,6 +72,8 @@ class MapViews {
   void handle(const DerUvo::Events::MapViewProjectionRequest&, OGLMapView&);
   // Where the route goes on; nowhere without a place.
   void PlaceDeviationIndicator(const std::optional<DerUvo::Events::Location>& place);
+  // Takes away the indicator and all turn arrows.
+  void EndTrip();
   // In the views that want it, with the vehicle in the middle.
   void FrameDeviationIndicator();
 

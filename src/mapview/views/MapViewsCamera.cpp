@@ -162,6 +162,12 @@ void MapViews::PlaceDeviationIndicator(const std::optional<Location>& place) {
   }
 }
 
+void MapViews::EndTrip() {
+  PlaceDeviationIndicator(std::nullopt);
+  // Else those that were asked for would show on the next trip too.
+  for (const auto& [name, view] : m_views) m_engine.DisableAllTurnArrows(view.m_view);
+}
+
 void MapViews::FrameDeviationIndicator() {
   const double latitude = m_preferences.m_vehicleLocation.getLatitude();
   const double longitude = m_preferences.m_vehicleLocation.getLongitude();

@@ -20,7 +20,8 @@ class Screen {
  public:
   static constexpr int side = 128;
   static constexpr char view[] = "main";
-  static constexpr support::Rgba road{255, 0, 255}, route{0x55, 0x77, 0xdd};
+  static constexpr support::Rgba road{255, 0, 255}, route{0x55, 0x77, 0xdd},
+      turnArrow{0xff, 0x90, 0};
 
   // The renderer's resources appear in the storage folder.
   explicit Screen(const std::string& storageFolder) {
@@ -28,12 +29,15 @@ class Screen {
       std::filesystem::create_directory_symlink(support::resourcePath() + name,
                                                 storageFolder + name);
     makeEngine();
-    map_->StartBuildThread(5);
+    build();
   }
   ~Screen() {
     map_->StopBuildThread();
     if (frame_.valid()) frame_.wait();
   }
+
+  // Until the SDK stops.
+  void build() { map_->StartBuildThread(5); }
 
   // The one before ends with its views.
   void makeEngine() {
