@@ -350,6 +350,9 @@ void TxNavEngineImp::SetFix(const TxVehicleLocation& fix) {
   }
   const bool isAfterGap = m_RawFix.m_nSecTimeTag != 0 &&
                           int64_t{fix.m_nSecTimeTag} - m_RawFix.m_nSecTimeTag > longestFilterGap;
+  // A network's place between the satellites' would count as a way there and back.
+  const bool movesOn = m_bFixFresh || m_CurFix.m_nIncMilliSec <= maxFixAge;
+  if (movesOn && !isAfterGap && m_CourseEstimator.TellsLess(fix)) return;
   const bool isAfterCoarse = m_RawFix.IsCoarse() && !fix.IsCoarse();
   m_RawFix = m_FilteredFix = fix;
   if (fix.m_nSpeed < 0) Halt(m_RawFix);

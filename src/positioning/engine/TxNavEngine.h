@@ -46,7 +46,8 @@ class TxNavEngine {
   // user's routes were replaced or grew.
   void SetUser(TxNavEngineUser* user, int mode);
 
-  // Fixes outside the coordinates' range, and at 0/0, are dropped.
+  // Fixes outside the coordinates' range, and at 0/0, are dropped. So is a network's place while
+  // the vehicle moves on from a better fix.
   void SetFix(const TxVehicleLocation& fix);
 
   // Samples of the vehicle's sensors, for dead reckoning; times in milliseconds of the clock that

@@ -33,6 +33,15 @@ bool BeginsAnew(const TxVehicleLocation& last, const TxVehicleLocation& fix) {
 
 }  // namespace
 
+bool CourseEstimator::TellsLess(const TxVehicleLocation& fix) const {
+  constexpr int usualError = 6;  // of satellites; smaller ones differ by more than twice
+  if (m_vTrail.empty() || fix.m_nSpeed > 0) return false;
+  const TxVehicleLocation& last = m_vTrail.back();
+  if (fix.m_nSpeed == 0 && last.m_nSpeed > 0) return false;  // it has stopped
+  return (fix.m_nSpeed < 0 && last.m_nSpeed == 0) ||
+         fix.m_nErrSize > 2 * std::max<int>(last.m_nErrSize, usualError);
+}
+
 bool CourseEstimator::Complete(TxVehicleLocation& fix) {
   const bool hasSpeed = fix.m_nSpeed > 0;
   const bool hasHeading = fix.m_nHeading >= 0;

@@ -13,6 +13,9 @@ namespace CPNL {
 // direction, which neither a jump nor the drift of a standing receiver does.
 class CourseEstimator {
  public:
+  // Whether the fix says less than the last one, as a network's place does after one of satellites:
+  // its error is more than twice as large, or it doesn't know that the vehicle stands.
+  bool TellsLess(const TxVehicleLocation& fix) const;
   // True when the fix moves on a course that was not measured, or stands and has jumped. Its
   // heading stays unknown until the fixes have shown one.
   bool Complete(TxVehicleLocation& fix);

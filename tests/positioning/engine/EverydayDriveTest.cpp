@@ -176,6 +176,37 @@ TEST_F(EverydayDrive, AVehicleThatSaysItStandsStandsWhileItsFixesJumpAndDrift) {
   }
 }
 
+TEST_F(EverydayDrive, ANetworksPlaceCountsOnlyOnceTheSatellitesAreLost) {
+  constexpr int unknown = -1;
+  int second = 0;
+  const auto takes = [&](double east, int speed, uint16_t error) {
+    TxVehicleLocation fix = fixAt({east, 0}, -1, 0, ++second);
+    fix.m_nSpeed = speed;
+    fix.m_nErrSize = error;
+    cycle(fix);
+    return passenger.seen.m_RawLocation.m_nErrSize == error;
+  };
+  struct Case {
+    int speed, ofNetwork;
+    uint16_t error;  // the network's
+  };
+  for (const auto& [speed, ofNetwork, error] :
+       {Case{0, unknown, 50}, Case{0, unknown, 10}, Case{0, 0, 50}, Case{unknown, unknown, 50}}) {
+    SCOPED_TRACE(testing::Message() << speed << " and " << ofNetwork << ", " << error);
+    follow(straight);
+    for (int i = 0; i < 20; ++i) {
+      EXPECT_TRUE(i % 4 == 3 ? !takes(60, ofNetwork, error) : takes(100, speed, 8)) << i;
+      EXPECT_EQ(passenger.seen.m_VehicleLocation.m_nSpeed, 0) << i;
+    }
+    int lost = 1;
+    while (lost < 10 && !takes(60, ofNetwork, error)) ++lost;
+    EXPECT_LT(lost, 6);
+    EXPECT_TRUE(takes(100, 50, 8));
+    EXPECT_TRUE(takes(105, 0, 50)) << "it stops where the satellites are seen badly";
+    second += 200;
+  }
+}
+
 TEST_F(EverydayDrive, AParkedCarIsOnItsRouteHoweverTheTripBeforeEnded) {
   int second = 0;
   for (int heading = 0; heading < 360; heading += 30) {  // the noise of a standing receiver
