@@ -98,13 +98,16 @@ TEST_F(Requests, LateAnswersToCancelledOnesDisturbNothing) {
   EXPECT_TRUE(stores_.CheckAudioCache(clip(2)));
 }
 
-TEST_F(Requests, ALateFailureOfACancelledOneLosesNothing) {
-  ask({clip(1)});
+TEST_F(Requests, LateAnswersToCancelledOnesLoseNothing) {
+  ask({clip(1), clip(2)});
   requests_.CancelAllAudioRequests();
-  EXPECT_EQ(ask({clip(2), clip("A")}), "2;");
-  EXPECT_EQ(serverAnswers({}), "A;");
-  EXPECT_EQ(serverAnswers({2}), "");
-  EXPECT_TRUE(stores_.CheckAudioCache(clip(2)));
+  EXPECT_EQ(ask({clip(2), clip(3), clip("A"), clip(4), clip("B")}), "2,3;");
+  EXPECT_EQ(serverAnswers({1, 2}), "A;");
+  EXPECT_EQ(voiceAnswers("A"), "4;");
+  EXPECT_EQ(serverAnswers({}), "B;");
+  EXPECT_EQ(serverAnswers({2, 3}), "");
+  EXPECT_EQ(serverAnswers({4}), "");
+  for (const int n : {2, 3, 4}) EXPECT_TRUE(stores_.CheckAudioCache(clip(n))) << n;
 }
 
 TEST_F(Requests, AClipThatCannotBeWrittenIsNotAvailable) {

@@ -22,6 +22,11 @@ bool holds(const Clips& clips, const std::shared_ptr<AudioData>& clip) {
   return std::ranges::any_of(clips, sameAs(clip));
 }
 
+// Whether it was there.
+bool take(Clips& clips, const std::shared_ptr<AudioData>& clip) {
+  return std::erase_if(clips, sameAs(clip)) > 0;
+}
+
 }  // namespace
 
 ClipRequests::ClipRequests(ClipStores& stores)
@@ -33,9 +38,11 @@ ClipRequests::~ClipRequests() { leaveBus(); }
 
 void ClipRequests::AddAudioRequests(const Clips& clips) {
   const std::lock_guard lock(requestLock_);
-  for (const auto& clip : clips)
-    if (clip && !holds(running_, clip) && !holds(waiting_, clip))
-      waiting_.push_back(std::make_shared<AudioData>(*clip));
+  for (const auto& clip : clips) {
+    if (!clip || holds(running_, clip) || holds(waiting_, clip)) continue;
+    take(missed_, clip);  // a clip is in one list only
+    waiting_.push_back(std::make_shared<AudioData>(*clip));
+  }
   FetchPackSendAudioRequests();
 }
 
@@ -49,7 +56,7 @@ void ClipRequests::CancelAllAudioRequests() {
     }
     pending->clear();
   }
-  failed_.clear();
+  missed_.clear();
 }
 
 // Sends the next request, unless one is under way.
@@ -98,13 +105,13 @@ void ClipRequests::handle(const Internal::TtsResponse& answer) {
 
 void ClipRequests::GotAudioResponse(const Clips& answered) {
   const std::lock_guard lock(requestLock_);
+  const bool endsRequest = EndsRunningRequest(answered);
   for (const auto& clip : answered)
-    if (holds(running_, clip) || std::erase_if(waiting_, sameAs(clip)) > 0 ||
-        std::erase_if(failed_, sameAs(clip)) > 0)
+    if (take(running_, clip) || take(waiting_, clip) || take(missed_, clip))
       stores_.AddAudio(*clip);
-  if (EndsRunningRequest(answered)) {
-    // It may be the failure of a request that was cancelled, and ours is still to come.
-    if (answered.empty()) failed_ = running_;
+  if (endsRequest) {
+    // It may have answered a request that was cancelled, and the answer to ours is still to come.
+    missed_.insert(missed_.end(), running_.begin(), running_.end());
     running_.clear();
   }
   FetchPackSendAudioRequests();

@@ -14,7 +14,7 @@ class ClipStores;
 
 // Fetches missing clips into the stores, in the order in which they were asked for and one request
 // at a time: up to nine recorded clips from the server, or one text from speech synthesis. What an
-// answer leaves out is given up and may be asked for again. Any thread may call it.
+// answer leaves out may still come later, or be asked for again. Any thread may call it.
 class ClipRequests
     : EventManager::EventHandlers<Events::Internal::GetMissingAudioResponse,
                                   Events::Internal::TtsResponse>,
@@ -39,8 +39,8 @@ class ClipRequests
   ClipStores& stores_;
   std::mutex requestLock_;  // taken before the stores' locks and the bus's queue
   Clips running_;           // guarded by requestLock_: what the request under way asked for
-  Clips failed_;            // guarded by requestLock_: what the last failure seemed to be about
   Clips waiting_;           // guarded by requestLock_: oldest first
+  Clips missed_;            // guarded by requestLock_: what no answer has held yet
 };
 
 }  // namespace Qz::Guidance
