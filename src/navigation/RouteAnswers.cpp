@@ -7,6 +7,7 @@
 #include "navigation/NavigationService.h"
 #include "navigation/session/EventFields.h"
 #include "navigation/session/ServiceLog.h"
+#include "navigation/traffic/TrafficAlerts.h"
 #include "prompts/AudioManager.h"
 
 namespace Qz::Navigation {
@@ -254,6 +255,8 @@ void NavigationService::GiveRoutes(const RouteAnswer& answer, bool isReroute) {
   } else if (answer.request) {
     debug("Call to StartNewRoute()");
     if (!answer.isStatic) PlayNewRouteAudio();
+    // The server knows none of the device's routes, but may have one of that number.
+    if (isOnboard) m_trafficAlerts->Engine().Stop();
     m_navAgent->StartNewRouteNormal(routes, answer.isStatic, isOnboard,
                                     !isOnboard || response.getCompleted());
   } else {

@@ -392,6 +392,11 @@ TEST_F(Drive, AnIncidentIsAnnouncedUntilItIsPassed) {
   send(alerts.clearIncidents().setStatus(1));
   EXPECT_THAT(announcements.seen, IsEmpty());
   EXPECT_EQ(outcome<TrafficIncidentsAhead>(alerts.setStatus(0)).incidentsCount(), 0);
+
+  outcome<StartNavigationResponse>(start(2), deviceAnswer(2, overB, 0, overB.legCount()));
+  fetches.take();
+  clock_.pass(301'000);
+  EXPECT_THAT(fetches.seen, IsEmpty()) << "the server doesn't know the device's route";
 }
 
 // The second camera counts by its distance from the vehicle, not from the last bend of the road.
