@@ -434,6 +434,7 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"7 bis Feldgasse", "München", "7 Feldgasse"},
         {"7 1/2 Feldgasse", "München", "7 Feldgasse"},
         {"7, rue Dupont", "München", "7 RUE DUPONT"},
+        {"Rue Dup. 7, Stiege 2", "München", "7 RUE DUPONT"},
         {"7b O'Hara Lane", "München", "7 O'HARA LANE"},
         {"中山路7号", "München", "7 中山路"},
         {"Feldgasse, 7, 3º B", "München", "7 Feldgasse"},
@@ -556,7 +557,7 @@ TEST(FirstLines, MayMeanSeveralThings) {
          "|FELDGASSE 7 83646 BAD TÖLZ; 83646|FELDGASSE 7, BAD TÖLZ; 7|FELDGASSE, BAD TÖLZ"},
         {"Scott and White Way", "|WHITE WAY @ SCOTT; |SCOTT AND WHITE WAY"},
         {"3 Maja 7", "3|MAJA 7; |3 MAJA 7; 3|MAJA; 7|3 MAJA"},
-        {"7 Oak Unit 5", "7|OAK UNIT 5; |7 OAK UNIT 5; 7|OAK; |7 OAK"},
+        {"7 Oak Unit 5", "7|OAK UNIT 5; |7 OAK UNIT 5; 7|OAK; |7 OAK; 7|OAK...; |7 OAK..."},
         {"St James Co", "|ST JAMES CO; |SAINT JAMES CO; |ST JAMES CO...; |SAINT JAMES CO..."}}) {
     std::string readings;
     for (const FirstLine& line : readingsOf(text))

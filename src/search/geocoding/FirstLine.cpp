@@ -12,6 +12,7 @@ using Readings = std::vector<FirstLine>;
 using Words = std::vector<std::string>;
 
 constexpr const char* digits = "0123456789";
+constexpr size_t mostLetters = 3;  // of a last word that is rather whole than cut short
 
 Words wordsOf(const std::string& text) {
   Words words = tokensOf(text);
@@ -28,6 +29,12 @@ bool isBis(const std::string& word) {
 // What may follow a house's number: also A, but not the point of 17. JUNI.
 bool isSuffix(const std::string& word) {
   return isBis(word) || (Text::NextCharSize(word, 0) == word.size() && word != ".");
+}
+
+// With which no name ends: RUE DU 8 MAI is no house in RUE DUPONT.
+bool isArticle(const std::string& word) {
+  constexpr std::string_view words[] = {"DE", "DEI", "DEL", "DER", "DES", "DOS", "DU"};
+  return std::ranges::find(words, word) != std::end(words);
 }
 
 // APT 5 and UNIT B, but not STE ANNE or FLAT ROCK.
@@ -135,25 +142,29 @@ void takeEnds(FirstLine line, Readings& readings) {
   }
 }
 
+// Before a number, GÜL SOK may become GÜL SOKAK, but ROUTE 6 not ROUTE 66.
 void leaveUnfinished(FirstLine line, Readings& readings) {
   line.isUnfinished = true;
-  if (normalisedStreet(line.street, true) != normalisedStreet(line.street)) add(line, readings);
+  const std::string finished = normalisedStreet(line.street);
+  const std::string lastWord = finished.substr(finished.rfind(' ') + 1);
+  const bool isCutShort = line.isWhole && lastWord.size() <= mostLetters &&
+                          !beginsWithDigit(lastWord) && !isArticle(lastWord);
+  if (isCutShort || normalisedStreet(line.street, true) != finished) add(line, readings);
 }
 
 }  // namespace
 
 // A whole name lacks no word: ROUTE 12 is no house in ROUTE ROYALE. Its last word may be cut short,
-// as in HAUPTSTR 7 and LANGE G 7, but DU and PA are words: RUE DU 8 MAI is no house in RUE DUPONT,
-// nor PA 39 one in PARKWAY.
+// as in HAUPTSTR 7. A short one is first taken for whole, as in AM HOF 7, and then for unfinished,
+// as in GÜL SOK 7. But PA 39 is never a house in PARKWAY.
 bool FirstLine::mayMean(const std::string& streetName) const {
-  constexpr size_t mostLetters = 3;  // of a word that is not cut short
   if (!isWhole) return true;
   const std::string wanted = normalisedStreet(street);
   const size_t blank = wanted.rfind(' ');
   const bool isOneWord = blank == wanted.npos;
   const size_t letters =
       isOneWord ? std::min(street.size(), wanted.size()) : wanted.size() - blank - 1;
-  const bool isShort = letters <= mostLetters && (isOneWord || letters > 1);
+  const bool isShort = letters <= mostLetters && (isOneWord || !isUnfinished);
   return countWords(streetName) <= countWords(street) &&
          (!isShort || normalisedStreet(streetName) == wanted);
 }
