@@ -557,6 +557,9 @@ TEST(FirstLines, MayMeanSeveralThings) {
          "|FELDGASSE 7 83646 BAD TÖLZ; 83646|FELDGASSE 7, BAD TÖLZ; 7|FELDGASSE, BAD TÖLZ"},
         {"Scott and White Way", "|WHITE WAY @ SCOTT; |SCOTT AND WHITE WAY"},
         {"3 Maja 7", "3|MAJA 7; |3 MAJA 7; 3|MAJA; 7|3 MAJA"},
+        {"P.zza d'Or",
+         "|P ZZA D OR; |P.ZZA D'OR; |PZZA D OR; |PZZA D'OR; |PIAZZA D OR; |PIAZZA D'OR"},
+        {"ул. Ленина", "|ул Ленина; |ул. Ленина; |УЛИЦА Ленина"},
         {"7 Oak Unit 5", "7|OAK UNIT 5; |7 OAK UNIT 5; 7|OAK; |7 OAK; 7|OAK...; |7 OAK..."},
         {"St James Co", "|ST JAMES CO; |SAINT JAMES CO; |ST JAMES CO...; |SAINT JAMES CO..."}}) {
     std::string readings;

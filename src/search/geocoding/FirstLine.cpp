@@ -1,6 +1,7 @@
 #include "search/geocoding/FirstLine.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "search/common/SearchText.h"
 #include "search/geocoding/AddressLines.h"
@@ -85,11 +86,38 @@ void takeSuffix(FirstLine line, Readings& readings) {
   add(line, readings);
 }
 
-// ST JAMES ST would be compared as STREET JAMES STREET.
-void spellSaint(FirstLine line, Readings& readings) {
-  if (!line.street.starts_with("ST ")) return;
-  line.street.replace(0, 2, "SAINT");
-  add(line, readings);
+// What the first word may stand for, where the street's kind or a title comes first. The map
+// database knows only American abbreviations: to it, ST JAMES ST is STREET JAMES STREET, and AV
+// PAULISTA an AVENUE.
+constexpr std::pair<const char*, const char*> firstWords[] = {
+    {"ST", "SAINT"},      {"STE", "SAINTE"},     {"R", "RUE"},         {"BD", "BOULEVARD"},
+    {"BLD", "BOULEVARD"}, {"CH", "CHEMIN"},      {"ALL", "ALLÉE"},     {"IMP", "IMPASSE"},
+    {"C", "CALLE"},       {"C/", "CALLE"},       {"CL", "CALLE"},      {"CRA", "CARRERA"},
+    {"AV", "AVENIDA"},    {"AVDA", "AVENIDA"},   {"PL", "PLAZA"},      {"PZA", "PLAZA"},
+    {"Pº", "PASEO"},      {"CTRA", "CARRETERA"}, {"R", "RUA"},         {"PÇA", "PRAÇA"},
+    {"TV", "TRAVESSA"},   {"AL", "ALAMEDA"},     {"V", "VIA"},         {"VLE", "VIALE"},
+    {"CSO", "CORSO"},     {"PZA", "PIAZZA"},     {"PZZA", "PIAZZA"},   {"PLE", "PIAZZALE"},
+    {"STR", "STRADA"},    {"STR", "STRASSE"},    {"BD", "BULEVARDUL"}, {"UL", "ULICA"},
+    {"UL", ""},           {"ULICA", ""},         {"AL", "ALEJA"},      {"PL", "PLAC"},
+    {"OS", "OSIEDLE"},    {"NÁM", "NÁMĚSTÍ"},    {"УЛ", "УЛИЦА"}};
+
+// The first word's points go, the other marks may stay: AV. DE L'OPÉRA.
+void spellOut(FirstLine line, Readings& readings) {
+  const size_t blank = line.street.find(' ');
+  if (blank == line.street.npos) return;
+  const std::string others = line.street.substr(blank + 1);
+  std::string first = line.street.substr(0, blank);
+  std::erase(first, '.');
+  Words words = {first};
+  for (const auto& [shortWord, word] : firstWords)
+    if (isSameName(first, shortWord)) words.push_back(word);
+  for (const std::string& word : words) {
+    const std::string street = word.empty() ? others : word + ' ' + others;
+    for (const bool keepsMarks : {false, true}) {
+      line.street = keepsMarks ? street : cleaned(street);
+      add(line, readings);
+    }
+  }
 }
 
 // As in 中山路12号.
@@ -181,7 +209,7 @@ std::vector<FirstLine> readingsOf(const std::string& text) {
   std::ranges::replace(words, "&", "AND");
   readPlainly(joined(words), false, readings);
   // Each rule is tried on all that the earlier ones have made.
-  for (const auto rule : {takeSuffix, spellSaint, takeEnds, leaveUnfinished})
+  for (const auto rule : {takeSuffix, spellOut, takeEnds, leaveUnfinished})
     for (size_t i = 0, count = readings.size(); i < count; ++i) rule(readings[i], readings);
   return readings;
 }
