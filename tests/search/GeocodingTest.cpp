@@ -391,6 +391,7 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       city "DACHAU" state="Baden-Württemberg" country=DEU at=n
       city "APT" state="ŁÓDZKIE" country=DEU at=j
       city "HAUS" state="ŁÓDZKIE" country=DEU at=j
+      city "HUIS TER HEIDE" state="ŁÓDZKIE" country=DEU at=j
       city "A RÚA" state="ŁÓDZKIE" country=DEU at=o
       road ABC "Lange Straße"
       road AL "Feldgasse" left=1-59
@@ -435,10 +436,14 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"7 1/2 Feldgasse", "München", "7 Feldgasse"},
         {"7, rue Dupont", "München", "7 RUE DUPONT"},
         {"Rue Dup. 7, Stiege 2", "München", "7 RUE DUPONT"},
+        {"R. Dupont No: 7", "München", "7 RUE DUPONT"},
+        {"Flat 2, 7 O'Hara Lane", "München", "7 O'HARA LANE"},
+        {"7 rue Dupont, 6th floor", "München", "7 RUE DUPONT"},
         {"7b O'Hara Lane", "München", "7 O'HARA LANE"},
         {"中山路7号", "München", "7 中山路"},
         {"Feldgasse, 7, 3º B", "München", "7 Feldgasse"},
         {"Feldgasse 7 Hinterhaus", "", "7 Feldgasse"},
+        {"Feldgasse 7 huis", "", "7 Feldgasse"},  // not in Huis ter Heide
         {"Feldgasse 7, 80331 München", "", "7 Feldgasse"},
         {"Feldgasse 7, 90001 Łódź", "", ""},  // not that of München
         {"Łąkowa 7, 1011 AB Łódź", "", "7 ŁĄKOWA"},
@@ -560,6 +565,7 @@ TEST(FirstLines, MayMeanSeveralThings) {
         {"P.zza d'Or",
          "|P ZZA D OR; |P.ZZA D'OR; |PZZA D OR; |PZZA D'OR; |PIAZZA D OR; |PIAZZA D'OR"},
         {"ул. Ленина", "|ул Ленина; |ул. Ленина; |УЛИЦА Ленина"},
+        {"Oak Elm Str", "|OAK ELM STR; |OAK ELM STR...; |OAK-ELM-STR"},
         {"7 Oak Unit 5", "7|OAK UNIT 5; |7 OAK UNIT 5; 7|OAK; |7 OAK; 7|OAK...; |7 OAK..."},
         {"St James Co", "|ST JAMES CO; |SAINT JAMES CO; |ST JAMES CO...; |SAINT JAMES CO..."}}) {
     std::string readings;

@@ -27,9 +27,11 @@ bool isBis(const std::string& word) {
   return word == "BIS" || word == "TER" || word == "QUATER" || word == "1/2";
 }
 
-// What may follow a house's number: also A, but not the point of 17. JUNI.
+// What may follow a house's number: also A, but not the point of 17. JUNI. HUIS is rather a floor
+// than the town of HUIS TER HEIDE.
 bool isSuffix(const std::string& word) {
-  return isBis(word) || (Text::NextCharSize(word, 0) == word.size() && word != ".");
+  return isBis(word) || word == "HUIS" || word == "HOOG" || word == "CASA" ||
+         (Text::NextCharSize(word, 0) == word.size() && word != ".");
 }
 
 // With which no name ends: RUE DU 8 MAI is no house in RUE DUPONT.
@@ -38,8 +40,16 @@ bool isArticle(const std::string& word) {
   return std::ranges::find(words, word) != std::end(words);
 }
 
-// APT 5 and UNIT B, but not STE ANNE or FLAT ROCK.
+// As in STRADA LUNGA NR. 9.
+bool isNumberSign(const std::string& word) {
+  constexpr std::string_view words[] = {"NO", "NO.", "NR", "NR.", "Nº", "N.º", "N°"};
+  return std::ranges::find(words, word) != std::end(words);
+}
+
+// APT 5, UNIT B and 6TH FLOOR, but not STE ANNE or FLAT ROCK.
 bool beginsFlat(const std::string& word, const std::string& next) {
+  if (next == "FL" || next == "FLOOR")
+    return beginsWithDigit(word) && !Text::IsStringAllNumber(word);
   constexpr std::string_view words[] = {"APT",   "APARTMENT", "BLDG", "FL",   "FLAT",
                                         "FLOOR", "LOT",       "RM",   "ROOM", "SPC",
                                         "STE",   "SUITE",     "TRLR", "UNIT"};
@@ -120,6 +130,16 @@ void spellOut(FirstLine line, Readings& readings) {
   }
 }
 
+// KARL MARX PLATZ may be filed as KARL-MARX-PLATZ.
+void hyphenate(FirstLine line, Readings& readings) {
+  const std::string lastWord = line.street.substr(line.street.rfind(' ') + 1);
+  for (const std::string_view kind : {"STR", "PL", "ALLEE", "WEG", "RING"}) {
+    if (line.isUnfinished || !lastWord.starts_with(kind)) continue;
+    std::ranges::replace(line.street, ' ', '-');
+    add(line, readings);
+  }
+}
+
 // As in 中山路12号.
 void separateNumber(std::string& street) {
   constexpr std::string_view sign = "号";
@@ -153,7 +173,15 @@ bool takeEnd(Words& words, bool hasNumber, FirstLine& line) {
   // Of several numbers the first is the house's.
   if (!hasNumber) line.houseNumber = number;
   words.erase(last, words.end());
+  if (words.size() > 1 && isNumberSign(words.back())) words.pop_back();
   return true;
+}
+
+// As in FLAT 2, 14 HIGH STREET.
+void leaveFlat(FirstLine line, Readings& readings) {
+  const Words words = wordsOf(line.street);
+  if (words.size() > 2 && line.houseNumber.empty() && beginsFlat(words[0], words[1]))
+    readPlainly(joined({words.begin() + 2, words.end()}), true, readings);
 }
 
 void takeEnds(FirstLine line, Readings& readings) {
@@ -199,7 +227,7 @@ bool FirstLine::mayMean(const std::string& streetName) const {
 
 std::vector<FirstLine> readingsOf(const std::string& text) {
   std::string line = Text::StringToUpper(text);
-  std::ranges::replace(line, ',', ' ');
+  for (const char mark : {',', ':'}) std::ranges::replace(line, mark, ' ');
   Words words = wordsOf(line);
   line = joined(words);
   Readings readings;
@@ -209,7 +237,7 @@ std::vector<FirstLine> readingsOf(const std::string& text) {
   std::ranges::replace(words, "&", "AND");
   readPlainly(joined(words), false, readings);
   // Each rule is tried on all that the earlier ones have made.
-  for (const auto rule : {takeSuffix, spellOut, takeEnds, leaveUnfinished})
+  for (const auto rule : {leaveFlat, takeSuffix, spellOut, takeEnds, leaveUnfinished, hyphenate})
     for (size_t i = 0, count = readings.size(); i < count; ++i) rule(readings[i], readings);
   return readings;
 }
