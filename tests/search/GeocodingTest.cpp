@@ -405,6 +405,8 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road IT "NORTH WILMOT COURT"
       road JU "PARK ROAD E" left=1-59
       road WX "WEST BROAD STREET" left=1-99
+      road WY "RUE DU LOT" left=1-59
+      road DE "RUE DU LOTISSEMENT" left=1-59
       road YZ "O'HARA LANE" left=1-59
       road qa "B & K STREET" left=1-59
       road ab "K STREET NORTHEAST" left=1-59
@@ -439,6 +441,7 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"R. Dupont No: 7", "München", "7 RUE DUPONT"},
         {"Flat 2, 7 O'Hara Lane", "München", "7 O'HARA LANE"},
         {"7 rue Dupont, 6th floor", "München", "7 RUE DUPONT"},
+        {"Rue du Lot 7, DE 80331 München", "", "7 RUE DU LOT"},  // no flat
         {"7b O'Hara Lane", "München", "7 O'HARA LANE"},
         {"中山路7号", "München", "7 中山路"},
         {"Feldgasse, 7, 3º B", "München", "7 Feldgasse"},
@@ -461,6 +464,7 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"Berliner Straße 7", "", "7 BERLINER STRASSE"},
         {"Berliner Str. at Lange Str.", "München", "BERLINER STRASSE @ Lange Straße"},
         {"Lange Str. & Berliner Str.", "München", "BERLINER STRASSE @ Lange Straße"},
+        {"Rue du Lot & O'Hara Ln", "München", "RUE DU LOT @ O'HARA LANE"},
         {"žižkova 7", "München", "7 Žižkova"},
         {"łąkowa 7", "łódź, łódzkie", "7 ŁĄKOWA"},
         {"Łąkowa", "Łódź", "ŁĄKOWA"},

@@ -34,7 +34,7 @@ bool isSuffix(const std::string& word) {
          (Text::NextCharSize(word, 0) == word.size() && word != ".");
 }
 
-// With which no name ends: RUE DU 8 MAI is no house in RUE DUPONT.
+// With which no name ends: RUE DU 8 MAI is no house in RUE DUPONT, nor RUE DU LOT 11 a flat there.
 bool isArticle(const std::string& word) {
   constexpr std::string_view words[] = {"DE", "DEI", "DEL", "DER", "DES", "DOS", "DU"};
   return std::ranges::find(words, word) != std::end(words);
@@ -154,7 +154,7 @@ void separateNumber(std::string& street) {
 bool takeEnd(Words& words, bool hasNumber, FirstLine& line) {
   if (words.size() < 2) return false;
   const auto flat = std::adjacent_find(words.begin() + 1, words.end(), beginsFlat);
-  if (flat != words.end()) {
+  if (flat != words.end() && !isArticle(flat[-1])) {
     line.behindNumber = joined({flat + 2, words.end()});
     words.erase(flat, words.end());
     return true;
@@ -236,6 +236,7 @@ std::vector<FirstLine> readingsOf(const std::string& text) {
   // MAIN ST & OAK AVE, unless it is a street like B & O ROAD.
   std::ranges::replace(words, "&", "AND");
   readPlainly(joined(words), false, readings);
+  readPlainly(joined(words), true, readings);
   // Each rule is tried on all that the earlier ones have made.
   for (const auto rule : {leaveFlat, takeSuffix, spellOut, takeEnds, leaveUnfinished, hyphenate})
     for (size_t i = 0, count = readings.size(); i < count; ++i) rule(readings[i], readings);
