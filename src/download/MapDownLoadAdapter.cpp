@@ -220,7 +220,11 @@ bool MapDownLoadAdapter::DelMapRegionByRequest(const std::string& regionId) {
   // With its definition taken, what is installed is the region's own, if only in part.
   const bool hasMap =
       region->hasDownloadedDataVersion() || region->getRegion().getPercentDownloaded() > 0;
-  if (!DownloadOf(*region).Stop(hasMap)) return false;  // what was under way goes on
+  if (!DownloadOf(*region).Stop(hasMap)) {
+    // What was under way goes on. Of a map that stays, an upgrade may have another address.
+    if (RegionCatalogue::StateOf(*region) == State::Downloaded) m_download.reset();
+    return false;
+  }
   m_download.reset();
   RegionCatalogue::SetState(*region, State::NeverStarted);
   m_catalogue.UpdateLocalData();

@@ -575,6 +575,14 @@ TEST_F(Regions, LoseNothingToListsThatCantBeReadForAMoment) {
     host::remove("North");
     EXPECT_EQ(stateOfNorth(), "downloaded");
   }
+  // The upgrade comes from its own address.
+  std::filesystem::create_directory(offered.path("new"));
+  EXPECT_EQ(map.publish(offered.path("new"), server.url("/new"), 700, "2"), "");
+  refresh("2", 1000, "0", "/new");
+  const auto timesAskedForOld = timesAsked("1.9.0/rgn_cfg.ptb");
+  device.progress.take();
+  download();
+  EXPECT_EQ(timesAsked("1.9.0/rgn_cfg.ptb"), timesAskedForOld);
   EXPECT_EQ(host::remove("North"), 0);
   EXPECT_EQ(stateOfNorth(), "never started");
   EXPECT_TRUE(filesBelow(root.path("microdata")).empty());
