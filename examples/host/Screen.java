@@ -5,6 +5,7 @@ import Qz.DerUvo.Events.Impl.PointOfInterestData.Location;
 import com.google.protobuf.ByteString;
 import java.awt.image.BufferedImage;
 import java.time.Instant;
+import java.util.Arrays;
 import java.util.List;
 import java.util.concurrent.ExecutionException;
 import java.util.concurrent.Executors;
@@ -124,17 +125,18 @@ final class Screen implements AutoCloseable {
             .addSegmentIndexes(turnIndex));
   }
 
-  /** Waits until all is loaded and nothing has moved for a second. */
+  /** Waits until all is loaded and a second changes nothing: names fade in behind the rest. */
   void settle() throws InterruptedException, ExecutionException {
     Instant end = Instant.now().plus(Host.patience);
-    for (int stillFrames = 0; stillFrames < 1000 / frameMilliseconds; ) {
-      int state =
-          glThread
-              .schedule(
-                  () -> host.sdk.getOGLEngineState(view), frameMilliseconds, TimeUnit.MILLISECONDS)
-              .get();
-      boolean isStill = (state & (valid | complete | animating)) == (valid | complete);
-      stillFrames = isStill ? stillFrames + 1 : 0;
+    int state = 0;
+    byte[] last = null;
+    for (boolean isStill = false; !isStill; ) {
+      byte[] now = glThread.schedule(this::pixels, 1, TimeUnit.SECONDS).get();
+      state = glThread.submit(() -> host.sdk.getOGLEngineState(view)).get();
+      isStill =
+          (state & (valid | complete | animating)) == (valid | complete)
+              && Arrays.equals(now, last);
+      last = now;
       if (Instant.now().isAfter(end))
         throw new IllegalStateException(String.format("the map stays in the state %x", state));
     }
@@ -142,16 +144,14 @@ final class Screen implements AutoCloseable {
 
   /** Draws a frame and gives it. */
   BufferedImage picture() throws InterruptedException, ExecutionException {
-    byte[] pixels =
-        glThread
-            .submit(
-                () -> {
-                  host.sdk.render();
-                  return host.sdk.getSnapshot(view, 0, 0, width, height);
-                })
-            .get();
+    byte[] pixels = glThread.submit(this::pixels).get();
     if (pixels == null) throw new IllegalStateException("the map gives no picture");
     return imageOf(ByteString.copyFrom(pixels), width, height);
+  }
+
+  private byte[] pixels() {
+    host.sdk.render();
+    return host.sdk.getSnapshot(view, 0, 0, width, height);
   }
 
   /** The SDK's pictures are RGBA, from the bottom row upward. */
