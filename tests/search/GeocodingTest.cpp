@@ -333,6 +333,7 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
 
       city "UNION" state=ND at=A
       city "UNION" state=NY at=B
+      city "UNIÓN" state=NY at=B
       city "CHARLESTON" state="WEST VIRGINIA" at=C
       city "KEY WEST" state=VIRGINIA at=D
       city "PORT ANGELES" state=WASHINGTON at=E
@@ -345,6 +346,10 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
       city "O'FALLON" state=ILLINOIS at=L
       city "LEE'S SUMMIT" state=KANSAS at=M
       city "BIEL/BIENNE" state=BERN at=N
+      city "ANTON" state=TEXAS at=M
+      city "STANTON" state=TEXAS at=M
+      city "Å" state=TEXAS at=M
+      city "GENÈVE" state=TEXAS also="GENEVE" alsolanguage=GER at=M
       road GH "MAIN STREET" left=1-9 city="ST. MARY'S")");
   ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
   ASSERT_EQ(service.Initialize(), 1);
@@ -372,9 +377,20 @@ TEST(GeocodingInManyStates, FindsACityHoweverItIsWritten) {
     ASSERT_EQ(candidates.size(), 1u) << second;
     EXPECT_EQ(candidates[0].firstLine + '|' + candidates[0].secondLine, wanted);
   }
-  FullAddress address{.country = "USA"};
-  service.SplitOnebox("main st fort washington", address);
-  EXPECT_EQ(address.firstLine + '|' + address.secondLine, "MAIN ST|FORT WASHINGTON");
+  for (const auto& [text, wanted] :
+       {std::pair{"main st fort washington", "MAIN ST|FORT WASHINGTON"},
+        {"main st, anton", "MAIN ST|ANTON"}}) {
+    FullAddress address{.country = "USA"};
+    service.SplitOnebox(text, address);
+    EXPECT_EQ(address.firstLine + '|' + address.secondLine, wanted);
+  }
+  std::vector<CityCenterAddress> cities;
+  int count = 0;
+  service.GetCityCandidates("USA", "TEXAS", "å", count, cities);
+  ASSERT_EQ(cities.size(), 2u);
+  EXPECT_EQ(cities[0].city, "Å");  // before ANTON
+  CityCenterAddress geneva{.city = "GENEVE", .state = "TEXAS", .country = "USA"};
+  EXPECT_EQ(service.ValidCityCenterAddress(&geneva), 0);
 }
 
 TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
@@ -383,7 +399,9 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       |   |   |   |   |   |   |   |   |   |   |   |   |
       L   M   N   O   P   Q   R   S   T   U   V   X   Z
 
-  q---a---b---c---d---e---f---g---h---k---l---m---n                i---j---o
+  q---a---b---c---d---e---f---g---h---k---l---m---n                i---j---o---p---r
+                                                                               |   |
+                                                                               s   t
 
       scale 300
       city "München" state="Baden-Württemberg" country=DEU at=A
@@ -393,6 +411,8 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       city "HAUS" state="ŁÓDZKIE" country=DEU at=j
       city "HUIS TER HEIDE" state="ŁÓDZKIE" country=DEU at=j
       city "A RÚA" state="ŁÓDZKIE" country=DEU at=o
+      city "VÄNGA" state="ŁÓDZKIE" country=DEU at=o
+      city "VÅNGA" state="ŁÓDZKIE" country=DEU at=r
       road ABC "Lange Straße"
       road AL "Feldgasse" left=1-59
       road BM "BERLINER STRASSE" left=1-59
@@ -419,9 +439,13 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road hk "RUE DUPONT" left=1-59
       road kl "中山路" left=1-59
       road lm "SOUTH 40TH STREET" left=1-59
+      road KV "ALLÉE DE L’ÉGLISE" left=1-59
       road mn "BROAD STREET 12" left=1-59 city="DACHAU"
       road ij "ŁĄKOWA" left=1-59 city="ŁÓDŹ"
       road jo "BROAD STREET NORTH" left=1-59 city="APT"
+      road oj "OHARA LANE" left=1-59 city="APT"
+      road ops "MÅLARVÄGEN" left=1-9 city="VÄNGA"
+      road prt "MÄLARVÄGEN" left=1-59 city="VÅNGA"
       house L "Feldgasse" number=12 suffix=a)",
                              {.index = region::Index::Blocks});
   ServiceGeoCoding& service = *ServiceGeoCoding::GetInstance();
@@ -468,7 +492,14 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"žižkova 7", "München", "7 Žižkova"},
         {"łąkowa 7", "łódź, łódzkie", "7 ŁĄKOWA"},
         {"Łąkowa", "Łódź", "ŁĄKOWA"},
+        {"lakowa 7", "lodz, lodzkie", "7 ŁĄKOWA"},
+        {"7 allee de l'eglise", "Munchen", "7 ALLÉE DE L’ÉGLISE"},
+        {"7 rue du Pont", "München", ""},  // not Dupont
+        {"7 O’Hara Ln", "München", "7 O'HARA LANE"},
+        {"7 OHara Ln", "München", "7 O'HARA LANE"},
+        {"7 OHara Ln", "", "7 O'HARA LANE"},  // not only the one in Apt
         {"7 broad st apt 5", "München", "7 BROAD STREET"},
+        {"15 målarvägen", "Vänga", "MÅLARVÄGEN"},  // not Mälarvägen
         {"7 Broad St. #5", "München", "7 BROAD STREET"},
         {"7 O'Hara Ln., #5", "München", "7 O'HARA LANE"},
         {"7 feld ste anne", "München", ""},  // no suite
@@ -569,7 +600,7 @@ TEST(FirstLines, MayMeanSeveralThings) {
         {"P.zza d'Or",
          "|P ZZA D OR; |P.ZZA D'OR; |PZZA D OR; |PZZA D'OR; |PIAZZA D OR; |PIAZZA D'OR"},
         {"ул. Ленина", "|ул Ленина; |ул. Ленина; |УЛИЦА Ленина"},
-        {"Oak Elm Str", "|OAK ELM STR; |OAK ELM STR...; |OAK-ELM-STR"},
+        {"Oak Elm Str", "|OAK ELM STR; |OAK ELM STR..."},
         {"7 Oak Unit 5", "7|OAK UNIT 5; |7 OAK UNIT 5; 7|OAK; |7 OAK; 7|OAK...; |7 OAK..."},
         {"St James Co", "|ST JAMES CO; |SAINT JAMES CO; |ST JAMES CO...; |SAINT JAMES CO..."}}) {
     std::string readings;

@@ -74,6 +74,7 @@ TEST_F(Places, AreFoundByNameOrByTheWordForTheirCategory) {
   EXPECT_THAT(names(byName("blue", 2, &end, byDistance)),
               ElementsAre("BLUE MOON CAFE", "BLUE DOOR"));
   EXPECT_THAT(names(byName("joe's crêpes")), ElementsAre("Joe's Crêpes"));
+  EXPECT_THAT(names(byName("joe’s crepes")), ElementsAre("Joe's Crêpes"));
   EXPECT_THAT(names(byName("joe")), ElementsAre("Joe's Crêpes"));  // the beginning of a word
   EXPECT_THAT(names(byName("Cafes")), ElementsAre("BLUE MOON CAFE", "BLUE MOON"));
   EXPECT_THAT(names(byName("hotel")), ElementsAre("OLD HOTEL"));  // the category has no places

@@ -38,11 +38,9 @@ class BaseTrie {
     return ids.size();
   }
 
-  // Appends the numbers, from 1, of all words that begin with the query when letters have no case.
+  // Appends the numbers, from 1, of all words whose letters begin with the query's.
   void GetFoldedMatchable(std::string_view query, std::vector<uint32_t>& ids) const {
-    auto at = Self().GetEntry();
-    const std::string folded = FoldCase(std::string(query));
-    if (!folded.empty() && at.GoRight()) MatchFolded(at, folded, 0, Self().GetWordCount(), ids);
+    MatchLetters(Self().GetEntry(), Self().GetWordCount(), query, ids);
   }
 
  protected:

@@ -155,13 +155,11 @@ template <typename Trie>
 size_t BasicEnumTrieSearcher<Trie>::GetCasePrefixIDs(std::string_view query,
                                                      std::vector<uint32_t>& ids) const {
   ids.clear();
-  const std::string folded = FoldCase(std::string(query));
-  typename Trie::Entry at = Root();
-  if (folded.empty()) {
+  if (query.empty()) {
     ids.resize(std::min(trie_.GetWordCount(), mostListedWords));
     std::iota(ids.begin(), ids.end(), 1);
-  } else if (at.GoRight()) {
-    MatchFolded(at, folded, 0, trie_.GetWordCount(), ids);
+  } else {
+    MatchLetters(Root(), trie_.GetWordCount(), query, ids);
   }
   return ids.size();
 }

@@ -175,7 +175,7 @@ class BasicEnumTrieSearcher {
     }
   }
 
-  // Replaces the ids by those of the words that begin with the query when letters have no case.
+  // Replaces the ids by those of the words whose letters begin with the query's.
   size_t GetCasePrefixIDs(std::string_view query, std::vector<uint32_t>& ids) const;
 
  private:

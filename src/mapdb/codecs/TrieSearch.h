@@ -26,6 +26,7 @@ namespace Qz::MapDb {
 // lead in circles, or stand for billions of words.
 inline constexpr uint32_t mostTrieSteps = 0x10000;
 inline constexpr uint32_t mostListedWords = 0x1000000;
+inline constexpr int mostMatchedLevels = 1024;
 
 // The words that begin with a prefix: [first, end) when isStored. Word `longest` is the longest
 // that is itself a beginning of the prefix, or all of it; noMatch when there is none.
@@ -88,45 +89,41 @@ bool HoldsWords(const Entry& root, uint32_t wordCount, uint32_t positionCount) {
   return wordCount <= positionCount || SpellWord(root, wordCount - 1, last);
 }
 
-// Takes a letter from the front of a folded text; false when that begins with another one. A letter
-// of one byte has no first byte.
-inline bool TakeFolded(char firstByte, char lastByte, std::string_view& text) {
-  char letter[] = {firstByte, lastByte};
-  size_t size = 1;
-  if (firstByte) {
-    FoldLetter(letter);
-    size = std::min<size_t>(2, text.size());
-    if (text.substr(0, size) != std::string_view(letter, size)) return false;
-  } else {
-    const bool isSmall = lastByte >= 'a' && lastByte <= 'z';
-    if (text.front() != (isSmall ? lastByte - 'a' + 'A' : lastByte)) return false;
-  }
-  text.remove_prefix(size);
-  return true;
-}
-
-// Appends the numbers, from 1, of all words in [first, end) that begin with the query when case
-// doesn't count; the query is folded. The entry stands on the first child of a node; that node may
-// be the first byte of a letter of two.
+// Appends the numbers, from 1, of all words in [first, end) that go on with the letters. A blank
+// among these stands for a blank or mark. The entry stands on the first child of a node, above
+// which a character may have begun.
 template <typename Entry>
-void MatchFolded(Entry at, std::string_view query, uint32_t first, uint32_t end,
-                 std::vector<uint32_t>& numbers, char firstByte = 0) {
-  for (bool isThere = true; isThere && first < end;) {
+void MatchBelow(Entry at, std::string_view letters, uint32_t first, uint32_t end,
+                std::vector<uint32_t>& numbers, const std::string& begun = {}, int level = 0) {
+  for (bool isThere = level < mostMatchedLevels; isThere && first < end;) {
     const uint32_t next = at.HasDown() ? first + std::min(at.GetDescendantNum(), end - first) : end;
-    const char symbol = static_cast<char>(at.GetSymbol());
-    const bool isFirstByte = firstByte == 0 && (symbol & 0xE0) == 0xC0;
-    std::string_view rest = query;
-    if (isFirstByte || TakeFolded(firstByte, symbol, rest)) {
+    const std::string character = begun + static_cast<char>(at.GetSymbol());
+    const bool isWhole = character.size() >= CharacterSize(character[0]);
+    std::string own = isWhole ? LettersOf(character) : "";
+    if (isWhole && own.empty() && letters.starts_with(' ')) own = ' ';
+    const std::string_view taken = letters.substr(0, own.size());  // the S of a sharp s
+    if (own.starts_with(taken)) {
+      const std::string_view rest = letters.substr(taken.size());
       Entry child = at;
       if (rest.empty())
         for (uint32_t word = first; word < next && numbers.size() < mostListedWords; ++word)
           numbers.push_back(word + 1);
       else if (child.GoRight())
-        MatchFolded(child, rest, first + at.IsEnd(), next, numbers, isFirstByte ? symbol : '\0');
+        MatchBelow(child, rest, first + at.IsEnd(), next, numbers, isWhole ? "" : character,
+                   level + 1);
     }
     first = next;
     isThere = at.GoDown();
   }
+}
+
+// Appends the numbers, from 1, of all words whose letters begin with the text's. Where that has a
+// blank, they must have one or a mark.
+template <typename Entry>
+void MatchLetters(Entry root, uint32_t wordCount, std::string_view text,
+                  std::vector<uint32_t>& numbers) {
+  const std::string letters = SpacedLettersOf(text);
+  if (!letters.empty() && root.GoRight()) MatchBelow(root, letters, 0, wordCount, numbers);
 }
 
 }  // namespace Qz::MapDb

@@ -9,7 +9,7 @@
 namespace Qz::MapDb {
 
 void CalcRelevance::SetPattern(const std::string& pattern) {
-  pattern_ = FoldCase(pattern);
+  pattern_ = FoldText(pattern);
   qz_SplitBySpace(pattern_, words_);
 }
 
@@ -32,7 +32,7 @@ bool CalcRelevance::Calc(Relevance& relevance, AttrBrandName* name, int32_t thre
   for (uint32_t i = 0; i < count; ++i) {
     std::string text = names[i].name;
     if (!qz_EraseDelim(text)) return false;
-    Relevance grade{0, LevelOf(FoldCase(text))};
+    Relevance grade{0, LevelOf(FoldText(text))};
     if (grade.level == Relevance::None) {
       const int32_t score = name->GetRelevance(pattern_.c_str());
       grade.score = static_cast<uint16_t>(score);

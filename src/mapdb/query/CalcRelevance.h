@@ -18,7 +18,8 @@ struct Relevance {
   bool operator==(const Relevance&) const = default;
 };
 
-// Grades brand names against one pattern, without regard to letter case. Calc changes nothing here.
+// Grades brand names against one pattern, without regard to case and accents. Calc changes nothing
+// here.
 class CalcRelevance {
  public:
   void SetPattern(const std::string& pattern);

@@ -68,9 +68,7 @@ bool GeocodeStringUtils::GetNumberFromString(const char* bytes, size_t length, s
 }
 
 size_t GeocodeStringUtils::NextCharSize(std::string_view text, size_t index) {
-  if (index >= text.size()) return 0;
-  const auto lead = static_cast<uint8_t>(text[index]);
-  return lead < 0x80 ? 1 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
+  return index < text.size() ? CharacterSize(text[index]) : 0;
 }
 
 std::string GeocodeStringUtils::Trim(std::string& text) {

@@ -15,6 +15,9 @@ namespace Qz::MapDb {
 namespace GeocodeStringUtils {
 
 using MapDb::FoldCase;
+using MapDb::FoldText;
+using MapDb::LettersOf;
+using MapDb::SpacedLettersOf;
 using MapDb::StringToUpper;
 
 inline bool StartsWith(std::string_view text, std::string_view prefix) {

@@ -36,19 +36,20 @@ inline std::string cleaned(std::string text, bool keepHyphen = false) {
   return Text::Trim(text);
 }
 
-// For comparing, whatever the letters' case.
+// For comparing, folded.
 inline std::string normalisedStreet(std::string_view name, bool isUnfinished = false) {
   std::string normalised;
   Text::NormalizeStreetName(name, normalised, isUnfinished);
-  return Text::FoldCase(std::move(normalised));
+  return Text::FoldText(normalised);
 }
 
-// These don't regard the letters' case.
+// Whatever the letters' case.
 inline bool isSameName(const std::string& a, const std::string& b) {
   return a == b || Text::FoldCase(a) == Text::FoldCase(b);
 }
+// Whatever the letters' case and accents.
 inline bool beginsWith(const std::string& name, const std::string& beginning) {
-  return name.starts_with(beginning) || Text::FoldCase(name).starts_with(Text::FoldCase(beginning));
+  return name.starts_with(beginning) || Text::FoldText(name).starts_with(Text::FoldText(beginning));
 }
 
 }  // namespace micro

@@ -97,8 +97,8 @@ void takeSuffix(FirstLine line, Readings& readings) {
 }
 
 // What the first word may stand for, where the street's kind or a title comes first. The map
-// database knows only American abbreviations: to it, ST JAMES ST is STREET JAMES STREET, and AV
-// PAULISTA an AVENUE.
+// database knows only American abbreviations: to it, ST JAMES ST is STREET JAMES STREET, AV
+// PAULISTA an AVENUE, and an ALLEE an ALLEY.
 constexpr std::pair<const char*, const char*> firstWords[] = {
     {"ST", "SAINT"},      {"STE", "SAINTE"},     {"R", "RUE"},         {"BD", "BOULEVARD"},
     {"BLD", "BOULEVARD"}, {"CH", "CHEMIN"},      {"ALL", "ALLÉE"},     {"IMP", "IMPASSE"},
@@ -109,7 +109,7 @@ constexpr std::pair<const char*, const char*> firstWords[] = {
     {"CSO", "CORSO"},     {"PZA", "PIAZZA"},     {"PZZA", "PIAZZA"},   {"PLE", "PIAZZALE"},
     {"STR", "STRADA"},    {"STR", "STRASSE"},    {"BD", "BULEVARDUL"}, {"UL", "ULICA"},
     {"UL", ""},           {"ULICA", ""},         {"AL", "ALEJA"},      {"PL", "PLAC"},
-    {"OS", "OSIEDLE"},    {"NÁM", "NÁMĚSTÍ"},    {"УЛ", "УЛИЦА"}};
+    {"OS", "OSIEDLE"},    {"NÁM", "NÁMĚSTÍ"},    {"УЛ", "УЛИЦА"},      {"ALLEE", "ALLÉE"}};
 
 // The first word's points go, the other marks may stay: AV. DE L'OPÉRA.
 void spellOut(FirstLine line, Readings& readings) {
@@ -120,23 +120,13 @@ void spellOut(FirstLine line, Readings& readings) {
   std::erase(first, '.');
   Words words = {first};
   for (const auto& [shortWord, word] : firstWords)
-    if (isSameName(first, shortWord)) words.push_back(word);
+    if (Text::FoldText(first) == Text::FoldText(shortWord)) words.push_back(word);
   for (const std::string& word : words) {
     const std::string street = word.empty() ? others : word + ' ' + others;
     for (const bool keepsMarks : {false, true}) {
       line.street = keepsMarks ? street : cleaned(street);
       add(line, readings);
     }
-  }
-}
-
-// KARL MARX PLATZ may be filed as KARL-MARX-PLATZ.
-void hyphenate(FirstLine line, Readings& readings) {
-  const std::string lastWord = line.street.substr(line.street.rfind(' ') + 1);
-  for (const std::string_view kind : {"STR", "PL", "ALLEE", "WEG", "RING"}) {
-    if (line.isUnfinished || !lastWord.starts_with(kind)) continue;
-    std::ranges::replace(line.street, ' ', '-');
-    add(line, readings);
   }
 }
 
@@ -238,7 +228,7 @@ std::vector<FirstLine> readingsOf(const std::string& text) {
   readPlainly(joined(words), false, readings);
   readPlainly(joined(words), true, readings);
   // Each rule is tried on all that the earlier ones have made.
-  for (const auto rule : {leaveFlat, takeSuffix, spellOut, takeEnds, leaveUnfinished, hyphenate})
+  for (const auto rule : {leaveFlat, takeSuffix, spellOut, takeEnds, leaveUnfinished})
     for (size_t i = 0, count = readings.size(); i < count; ++i) rule(readings[i], readings);
   return readings;
 }

@@ -2,6 +2,7 @@
 #include "search/geocoding/GeoCodingImpl.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "mapdb/attributes/AttrZipCode.h"
 #include "mapdb/query/Searcher.h"
@@ -65,42 +66,11 @@ AdminCenter ConvertCityCenter2AdminCenter(const CityCenterAddress& city) {
   return admin;
 }
 
-// A name without blanks and punctuation: DC for D.C.
-std::string lettersOf(const std::string& name) {
-  std::string letters = Text::FoldCase(name);
-  Db::CommonStringUtil::EraseDelim(letters);
-  return letters;
-}
-
-// For a name without punctuation: the index has that of ST. JOHN'S, O'FALLON and HALLE (SAALE). So
-// look for the ways in which it may begin, and compare the letters.
-std::vector<CityCenterAddress> searchPunctuated(const Admin& names) {
-  std::vector<std::string> words;
-  Db::CommonStringUtil::SplitBySpace(names.GetCity(), words);
-  if (words.empty()) return {};
-  const std::string letters = lettersOf(names.GetCity()), &first = words[0];
-  std::vector<std::string> beginnings = {first.substr(0, 1) + '\'' + first.substr(1, 3),
-                                         first.substr(0, first.size() - 1) + '\''};
-  if (words.size() > 1)
-    for (const char* const mark : {" ", ". ", ".", ".-", "-", "'", " '", " (", "/"})
-      for (const std::string& next : {words[1].substr(0, 3), words[1].substr(0, 1) + '\''})
-        beginnings.push_back(first + mark + next);
-  std::vector<CityCenterAddress> cities;
-  for (const std::string& beginning : beginnings) {
-    searchCities({names.GetCountry(), names.GetState(), beginning, ""}, UINT32_MAX, cities);
-    std::erase_if(cities, [&](const CityCenterAddress& city) {
-      return !lettersOf(city.city).starts_with(letters);
-    });
-    if (!cities.empty()) break;
-  }
-  return cities;
-}
-
 // PA for PENNSYLVANIA and P.A.; of a name without a code, its letters.
 std::string codeOfState(const std::string& name) {
   std::string code = cleaned(StringToUpper(name));
   GetAbbrOfStateName(code, code);
-  return lettersOf(code);
+  return Text::LettersOf(code);
 }
 
 bool hasDigit(const std::string& word) { return word.find_first_of("0123456789") != word.npos; }
@@ -111,9 +81,10 @@ bool isPostalNumber(const std::string& word) {
 }
 
 bool hasCity(const std::vector<CityCenterAddress>& cities, const std::string& name) {
-  return std::ranges::any_of(cities, [letters = lettersOf(name)](const CityCenterAddress& city) {
-    return lettersOf(city.city) == letters;
-  });
+  return std::ranges::any_of(cities,
+                             [letters = Text::LettersOf(name)](const CityCenterAddress& city) {
+                               return Text::LettersOf(city.city) == letters;
+                             });
 }
 
 // A zip code's centre for each city that has one; where none has, the cities.
@@ -191,9 +162,9 @@ int GeoCodingImpl::GetStateCandidates(const std::string& country, const std::str
   const auto found = countryStateMap_.find(country);
   if (country.empty() || text.empty() || found == countryStateMap_.end())
     return SearchCode::badArgument;
-  const std::string letters = lettersOf(text);
+  const std::string letters = Text::LettersOf(text);
   for (const std::string& state : found->second)
-    if (type == QueryType::Exact ? lettersOf(state) == letters
+    if (type == QueryType::Exact ? Text::LettersOf(state) == letters
                                  : type == QueryType::Prefix && beginsWith(state, text))
       states.push_back(state);
   return SearchCode::success;
@@ -240,13 +211,13 @@ int GeoCodingImpl::GetCityCandidates(const std::string& country, const std::stri
   const auto limit = static_cast<uint32_t>(settings_.maxCandidateCount);
   if (searchCities({country, state, city, ""}, limit, cities) == SearchCode::noReader)
     return SearchCode::noReader;
-  if (cities.empty()) cities = searchPunctuated({country, state, city, ""});
-  cutTo(cities, limit);
-  const std::string letters = lettersOf(city);
-  const auto isLonger = [&](const CityCenterAddress& found) {
-    return lettersOf(found.city) != letters;
+  const auto prefer = [&](auto isBetter) {
+    if (std::ranges::any_of(cities, isBetter)) std::erase_if(cities, std::not_fn(isBetter));
   };
-  if (!std::ranges::all_of(cities, isLonger)) std::erase_if(cities, isLonger);
+  prefer([letters = Text::LettersOf(city)](const CityCenterAddress& found) {
+    return Text::LettersOf(found.city) == letters;
+  });
+  prefer([&](const CityCenterAddress& found) { return isSameName(found.city, city); });
   return SearchCode::success;
 }
 

@@ -14,8 +14,9 @@ namespace micro {
 class GeoCodingImpl;
 
 // Finds addresses on the device. One call at a time, from any thread; a search cannot be aborted.
-// Texts may be in any letter case. Results are a SearchCode: notInitialised until Initialize has
-// succeeded, and badArgument where a needed text is empty. GeoCodingImpl tells more of each search.
+// Texts may be in any letter case; addresses and the beginnings of names may lack accents. Results
+// are a SearchCode: notInitialised until Initialize has succeeded, and badArgument where a needed
+// text is empty. GeoCodingImpl tells more of each search.
 class ServiceGeoCoding : public ServiceObject {
  public:
   static ServiceGeoCoding* GetInstance();

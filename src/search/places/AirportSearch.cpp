@@ -29,9 +29,9 @@ AirportSearch::AirportSearch(OrvikReader& reader, const std::atomic<bool>& isAbo
 
 bool AirportSearch::MatchAirportName(std::string name, const std::vector<std::string>& words) {
   Db::qz_EraseDelim(name);  // as from the words, or O'HARE could not be found
-  const std::vector<std::string> own = tokensOf(Text::FoldCase(name));
+  const std::vector<std::string> own = tokensOf(Text::FoldText(name));
   return std::ranges::all_of(words, [&](const std::string& word) {
-    return std::ranges::count(own, Text::FoldCase(word)) > 0;
+    return std::ranges::count(own, Text::FoldText(word)) > 0;
   });
 }
 

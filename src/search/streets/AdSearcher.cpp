@@ -17,7 +17,12 @@ using Symbol::RECORD_TYPE_CC;
 template <typename Names>
 bool hasStateAndCity(const Names& names, const Admin& wanted) {
   return (wanted.GetState().empty() || isSameName(wanted.GetState(), names.GetState())) &&
-         beginsWith(names.GetCity(), wanted.GetCity());
+         Text::LettersOf(names.GetCity()).starts_with(Text::LettersOf(wanted.GetCity()));
+}
+
+// But for letter case.
+bool isAsWritten(const std::string& name, const std::string& beginning) {
+  return Text::FoldCase(name).starts_with(Text::FoldCase(beginning));
 }
 
 bool namesACity(const CityQuery& query) {
@@ -57,13 +62,18 @@ bool AdSearcher::Start(Db::ResultSet& rows, const CityQuery& query) const {
                        query.ToQuery().c_str()) == 0;
 }
 
-// The first of the feature's areas, in whatever language, that the names stand for.
+// The first of the feature's areas, in whatever language, that the names stand for; rather one that
+// is spelt like them.
 std::optional<Admin> AdSearcher::Match(const FeatureId& id, const Admin& names) const {
-  for (const Db::AdminArea& area : areasOf(info_(id)))
-    if ((names.GetCountry().empty() || names.GetCountry() == area.GetCountry()) &&
-        hasStateAndCity(area, names))
-      return toAdmin(area);
-  return std::nullopt;
+  std::optional<Admin> match;
+  for (const Db::AdminArea& area : areasOf(info_(id))) {
+    if ((!names.GetCountry().empty() && names.GetCountry() != area.GetCountry()) ||
+        !hasStateAndCity(area, names))
+      continue;
+    if (isAsWritten(area.GetCity(), names.GetCity())) return toAdmin(area);
+    if (!match) match = toAdmin(area);
+  }
+  return match;
 }
 
 bool AdSearcher::Search(const CityQuery& query) {
@@ -108,15 +118,17 @@ bool AdSearcher::SearchCity(const CityQuery& query, std::vector<Admin>& admins) 
 bool AdSearcher::SearchCity(const CityQuery& query, std::vector<CityCenterAddress>& cities) const {
   Db::ResultSet rows;
   if (!namesACity(query) || !centre_.exists() || !Start(rows, query)) return false;
-  std::set<CityCenterAddress> distinct;
+  std::set<CityCenterAddress> asWritten, others;  // Å must not be lost among all with an A
   while (rows.Next(true)) {
     const auto admin = Match(rows.GetFeatureId(), query.admin);
     const auto centre = admin ? pointOf(centre_(rows.GetFeatureId())) : std::nullopt;
     if (!centre) continue;
-    if (query.admin.GetState().empty() && distinct.size() >= query.limit) break;
-    distinct.insert(cityAt(*admin, *centre));
+    if (query.admin.GetState().empty() && asWritten.size() >= query.limit) break;
+    const bool isSpeltSo = isAsWritten(admin->GetCity(), query.admin.GetCity());
+    (isSpeltSo ? asWritten : others).insert(cityAt(*admin, *centre));
   }
-  cities.assign(distinct.begin(), distinct.end());
+  cities.assign(asWritten.begin(), asWritten.end());
+  cities.insert(cities.end(), others.begin(), others.end());
   cutTo(cities, query.limit);
   return true;
 }

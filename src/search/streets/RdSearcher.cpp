@@ -15,10 +15,9 @@ bool isSingleByte(const std::string& text) {
   return std::ranges::all_of(text, [](char c) { return static_cast<uint8_t>(c) < 0x80; });
 }
 
-// But for letter case.
-NameMatch matchLiterally(const std::string& candidate, const std::string& foldedQuery) {
-  const std::string name = Text::FoldCase(candidate);
-  return name == foldedQuery ? StrongMatch : name.starts_with(foldedQuery) ? WeakMatch : NoMatch;
+NameMatch matchLetters(const std::string& candidate, const std::string& letters) {
+  const std::string own = Text::LettersOf(candidate);
+  return own == letters ? StrongMatch : own.starts_with(letters) ? WeakMatch : NoMatch;
 }
 
 // Latin letters may spell a name in another script.
@@ -85,7 +84,7 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, std::vector<Street>& stree
   StreetScan scan = scanFor(query, query.type, query.name, isLatin);
   const std::string& name = scan.street.name;
   const std::string wanted =
-      isLatin ? normalisedStreet(name, query.reading.isUnfinished) : Text::FoldCase(name);
+      isLatin ? normalisedStreet(name, query.reading.isUnfinished) : Text::LettersOf(name);
   std::set<Street> collected;
   BestMatches best(query.reading.isWeak);
   scan.hasEnough = [&] { return collected.size() >= query.limit; };
@@ -93,7 +92,7 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, std::vector<Street>& stree
   if (query.reading.isWeak && !isLatin) return true;  // a longer name is another street
   const bool hasRun = scan.run(reader_, [&](const Street& street) {
     const NameMatch match =
-        isLatin ? MatchStreetName(street.name, name, wanted) : matchLiterally(street.name, wanted);
+        isLatin ? MatchStreetName(street.name, name, wanted) : matchLetters(street.name, wanted);
     if (best.admits(match, collected)) collected.insert(street);
     return true;
   });

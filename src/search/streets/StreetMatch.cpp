@@ -32,9 +32,11 @@ using FuzzyMatch = ExactMatch;
 
 NameMatch MatchStreetName(const std::string& candidate, const std::string& query,
                           const std::string& normalizedQuery) {
-  if (candidate.starts_with(query)) return StrongMatch;
-  const std::string name = normalisedStreet(candidate);
-  const std::string_view wanted = Text::SingularStreetName(normalizedQuery);
+  if (candidate.starts_with(query) ||
+      Text::SpacedLettersOf(candidate).starts_with(Text::SpacedLettersOf(query)))
+    return StrongMatch;
+  const std::string name = Text::LettersOf(normalisedStreet(candidate));
+  const std::string wanted = Text::LettersOf(Text::SingularStreetName(normalizedQuery));
   if (!name.starts_with(wanted)) return NoMatch;
   const char* const before = leadingDirection(query);
   const char* const behind = trailingDirection(query);

@@ -234,6 +234,8 @@ TEST(EnumTrie, SurvivesDamage) {
         compress(static_cast<uint32_t>(test.words.size()), test.positions));
   // Two pointers to each other.
   searchDamagedEnums<BinEnumLzTrie>(compress(1, {run(2, 1), run(2, 0)}));
+  // Endless blanks.
+  searchDamagedEnums<BinEnumLzTrie>(compress(1, {node(' ', 0, 0, true, false), run(0, 0)}));
 }
 
 TEST(EnumTrie, LoadsFromAFile) {

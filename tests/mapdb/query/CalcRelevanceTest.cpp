@@ -34,6 +34,7 @@ TEST(CalcRelevance, GradesTheBestName) {
   const Case cases[] = {
       {"main st", {"Main St."}, {0, 0}},
       {"sacré cœur", {"SACRÉ CŒUR"}, {0, 0}},
+      {"l’oree du sacre coeur", {"L'Orée du Sacré Cœur"}, {0, 0}},
       {"CAFE ROYAL", {"Royal Cafe Bar"}, {0, 1}},
       {"cafe royal paris", {"Royal Cafe"}, {0, 3}},
       {"cafe royal paris", {"Royal"}, {40, 5}},

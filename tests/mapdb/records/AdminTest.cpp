@@ -15,11 +15,12 @@ TEST(Utf8Case, ChangesLettersUpToThoseWithAccents) {
   text = "ÀÉ×ß Z";
   EXPECT_STREQ(ToLowerUTF8(text.data()), "àé×ß z");
   EXPECT_EQ(ToUpperUTF8(nullptr), nullptr);
-  EXPECT_EQ(FoldCase("łódź žižkova cœur ß ÿ ș Ωμέγας Ґґ Київ ёж ı× 例a"),
-            "ŁÓDŹ ŽIŽKOVA CŒUR SS Ÿ Ș ΩΜΈΓΑΣ ҐҐ КИЇВ ЁЖ ı× 例A");
+  EXPECT_EQ(FoldText("łódź žižkova cœur ß ÿ ș Ωμέγας Ґґ Київ ёж ı× 例a"),
+            "LODZ ZIZKOVA COEUR SS Y S ΩΜΕΓΑΣ ҐҐ КИЇВ ЕЖ I× 例A");
+  EXPECT_EQ(LettersOf("l'Église 1, l’eg-lise"), "LEGLISE1LEGLISE");
   for (const char* cut : {"a\xC3", "a\xE4\xBE", "a\xF0"}) {
     EXPECT_EQ(StringToUpper(cut), 'A' + std::string(cut + 1));
-    EXPECT_EQ(FoldCase(cut), 'A' + std::string(cut + 1));
+    EXPECT_EQ(FoldText(cut), 'A' + std::string(cut + 1));
   }
   EXPECT_EQ(StringToUpper("\xC3 a"), "\xC3 A");  // a blank is no letter's second byte
   EXPECT_EQ(StringToUpper(std::string("a\0b", 3)), "A");

@@ -110,11 +110,12 @@ AdminAreaNames::Numbers AdminAreaNames::FindNumbers(const BinEnumTrie* names,
   Numbers numbers;
   if (!names || (isExact && text.empty())) return numbers;
   const EnumTrieSearcher searcher(*names);
+  const std::string letters = LettersOf(text);
   std::vector<uint32_t> ids;
   searcher.GetCasePrefixIDs(text, ids);
   for (const uint32_t id : ids) {
     const std::string name = searcher.GetStringFromId(id);
-    if (name.size() >= numberSize && (!isExact || name.size() == text.size() + numberSize))
+    if (name.size() >= numberSize && (!isExact || LettersOf(WithoutNumber(name)) == letters))
       numbers.insert(static_cast<uint8_t>(name.back()));
   }
   return numbers;

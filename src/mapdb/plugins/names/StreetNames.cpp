@@ -93,8 +93,8 @@ class StreetNameTables : public ReadOnlyCommonData {
   }
 
   // Calls back with the numbers, from 0, of names beside those that begin with the text, until that
-  // answers false: the singular behind a plural, and where none begins with it those that do so in
-  // other letter case.
+  // answers false: the singular behind a plural, and where none begins with it those whose
+  // letters do.
   template <typename Entry, typename Take>
   static void ForEachVariant(Entry root, uint32_t count, const std::string& text,
                              const Match& match, Take take) {
@@ -103,9 +103,9 @@ class StreetNameTables : public ReadOnlyCommonData {
       if (singular.size() == text.size()) return;
       const Match one = MatchPrefix(root, count, singular);
       if (one.isWord()) take(one.first);
-    } else if (!text.empty() && root.GoRight()) {
+    } else {
       std::vector<uint32_t> numbers;  // from 1
-      MatchFolded(root, FoldCase(text), 0, count, numbers);
+      MatchLetters(root, count, text, numbers);
       for (const uint32_t number : numbers)
         if (!take(number - 1)) break;
     }
@@ -163,9 +163,15 @@ bool StreetNameTables<Generation>::KeysForQuery(const char* pattern, AttrKeys& k
       keys.add((match.longest + 1) | listKey);
     for (uint32_t i = 0; i < (isPrefix ? match.count() : std::min(match.count(), 1u)); ++i)
       if (!keys.add((match.first + i + 1) | listKey)) break;
-    if (isPrefix)
-      ForEachVariant(list_.GetEntry(), list_.GetWordCount(), text, match,
-                     [&](uint32_t name) { return keys.add((name + 1) | listKey); });
+    if (!isPrefix) return true;
+    const auto take = [&](uint32_t name) {
+      const bool isTaken = name >= match.first && name < match.first + match.count();
+      return isTaken || keys.add((name + 1) | listKey);
+    };
+    ForEachVariant(list_.GetEntry(), list_.GetWordCount(), text, match, take);
+    // What is ST JOHNS ROAD in one town may be ST JOHN'S ROAD in another. Typed accents are meant.
+    if (match.count() > 0 && FoldText(text) == text)
+      ForEachVariant(list_.GetEntry(), list_.GetWordCount(), text, Match(), take);
     return true;
   }
 

@@ -12,7 +12,7 @@ namespace {
 
 // Searches ask in capitals, whereas a map may have "Starlight Diner".
 int32_t relevance(std::string_view typed, std::string_view stored) {
-  const std::string query = FoldCase(std::string(typed)), name = FoldCase(std::string(stored));
+  const std::string query = FoldText(typed), name = FoldText(stored);
   const double excess =
       name.size() > query.size() ? static_cast<double>(name.size() - query.size()) : 0;
   const double edits = EditDistance(query, name) - excess;

@@ -106,7 +106,7 @@ class BrandNameWordIndex : public WordIndex {
   }
 
  private:
-  // Of a typed word all that begin with it, whatever the letters' case; of a stored one its own.
+  // Of a typed word all whose letters begin with its own; of a stored one that itself.
   // False when there are too many.
   bool AddWords(std::string_view text, AttrKeys& keys, bool isTyped) const {
     std::vector<std::string> words;

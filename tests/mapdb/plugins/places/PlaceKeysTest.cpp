@@ -112,6 +112,7 @@ TEST(PlaceKeys, FindPlacesByWordsAndNumbers) {
   } cases[] = {
       {"MultiBrandName", 0x3030000, words, "bar, Barns", {1101, 1102, 1102}},
       {"MultiBrandName", 0x3030000, words, "cœur", {1103}},
+      {"MultiBrandName", 0x3030000, words, "coeur", {1103}},
       {"MultiBrandName", 0x3030000, words, "A", {tooMany}},
       {"MultiBrandName", 0x3030000, words, "", {}},
       {"ZipCode", 0x3010000, words, "BAR", {1101, 1102}},
