@@ -419,6 +419,8 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road CN "Žižkova" left=1-59
       road DO "BROAD STREET" left=1-99
       road EP "EAST BROAD STREET" left=1501-1599
+      road EF "SADOWA" left=1-59
+      road FG "SĄDOWA" left=1-59
       road FQ "NORTHWEST COURT"
       road GR "COURTSIDE DRIVE"
       road HS "NORTH PARKWAY"
@@ -500,6 +502,7 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"7 OHara Ln", "", "7 O'HARA LANE"},  // not only the one in Apt
         {"7 broad st apt 5", "München", "7 BROAD STREET"},
         {"15 målarvägen", "Vänga", "MÅLARVÄGEN"},  // not Mälarvägen
+        {"sądowa 7", "München", "7 SĄDOWA"},       // not Sadowa
         {"7 Broad St. #5", "München", "7 BROAD STREET"},
         {"7 O'Hara Ln., #5", "München", "7 O'HARA LANE"},
         {"7 feld ste anne", "München", ""},  // no suite

@@ -2,6 +2,7 @@
 #include "search/streets/RdSearcher.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "search/common/AdminNames.h"
@@ -97,6 +98,10 @@ bool RdSearcher::SearchStreet(const RoadQuery& query, std::vector<Street>& stree
     return true;
   });
   if (!hasRun) return false;
+  // Typed accents are meant: SĄDOWA is no SADOWA, where a town has both.
+  const auto isSpeltSo = [&](const Street& street) { return isSameName(street.name, name); };
+  if (!isLatin && std::ranges::any_of(collected, isSpeltSo))
+    std::erase_if(collected, std::not_fn(isSpeltSo));
   streets.assign(collected.begin(), collected.end());
   cutTo(streets, query.limit);
   return true;
