@@ -423,6 +423,7 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road FG "SĄDOWA" left=1-59
       road FQ "NORTHWEST COURT"
       road GR "COURTSIDE DRIVE"
+      road GH "AMBERGER WEG"
       road HS "NORTH PARKWAY"
       road IT "NORTH WILMOT COURT"
       road JU "PARK ROAD E" left=1-59
@@ -491,6 +492,7 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"Berliner Str. at Lange Str.", "München", "BERLINER STRASSE @ Lange Straße"},
         {"Lange Str. & Berliner Str.", "München", "BERLINER STRASSE @ Lange Straße"},
         {"Rue du Lot & O'Hara Ln", "München", "RUE DU LOT @ O'HARA LANE"},
+        {"Courtside Dr & Am Berg", "München", ""},  // not Amberger Weg
         {"žižkova 7", "München", "7 Žižkova"},
         {"łąkowa 7", "łódź, łódzkie", "7 ŁĄKOWA"},
         {"Łąkowa", "Łódź", "ŁĄKOWA"},

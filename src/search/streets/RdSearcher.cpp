@@ -5,6 +5,7 @@
 #include <functional>
 #include <utility>
 
+#include "mapdb/codecs/PrefixTrie.h"
 #include "search/common/AdminNames.h"
 #include "search/common/SearchText.h"
 #include "search/streets/StreetScan.h"
@@ -19,6 +20,15 @@ bool isSingleByte(const std::string& text) {
 NameMatch matchLetters(const std::string& candidate, const std::string& letters) {
   const std::string own = Text::LettersOf(candidate);
   return own == letters ? StrongMatch : own.starts_with(letters) ? WeakMatch : NoMatch;
+}
+
+// As the index compares, for a name that it has not chosen: AM BERG is no AMBERGER WEG.
+bool beginsAsInIndex(const std::string& name, std::string_view text) {
+  Db::PrefixTrie index;
+  index.AddWord(name, 1);
+  std::vector<uint32_t> found;
+  index.GetFoldedMatchable(text, found);
+  return !found.empty();
 }
 
 // Latin letters may spell a name in another script.
@@ -214,8 +224,8 @@ void RdSearcher::GetCrossStreetByStId(const FeatureId& street, const CrossStreet
                                       std::set<CrossStreet>& crossings) const {
   const std::string normalised = normalisedStreet(query.crossName);
   const auto isWanted = [&](const std::string& name) {
-    return beginsWith(name, query.crossName) ||
-           MatchStreetName(name, query.crossName, normalised) != NoMatch;
+    return beginsWith(name, query.crossName) || beginsAsInIndex(name, query.crossName) ||
+           beginsAsInIndex(normalisedStreet(name), Text::SingularStreetName(normalised));
   };
   StreetWalk walk(reader_);
   const StreetWalk::Visitor visit = [&](const StreetWalk::Meeting& met) {
