@@ -52,8 +52,8 @@ class GeoCodingImpl {
   int GetCityCandidates(const std::string& country, const std::string& state,
                         const std::string& city, int& count,
                         std::vector<CityCenterAddress>& cities) const;
-  // The state may be empty. Where cities have just this name, no others; punctuation is not
-  // compared.
+  // The state may be empty. Where cities have just the letters of this name, no others, and of
+  // these only those that are spelt so, if there are any.
   int GetCityCandidates(const std::string& country, const std::string& state,
                         const std::string& city, std::vector<CityCenterAddress>& cities) const;
   int ValidCityCenterAddress(CityCenterAddress* address) const;  // gives it its position

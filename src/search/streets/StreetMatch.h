@@ -9,10 +9,10 @@ namespace micro {
 
 enum NameMatch : int { NoMatch = 0, WeakMatch = 1, StrongMatch = 2 };
 
-// Strong when the candidate begins with the query. Else, when it does so once both are normalised:
-// strong when it has the compass directions that the query names, weak when not. One behind the
-// query may stand at either end; at the candidate's own, K ST NW is K STREET NORTHWEST, but not
-// K STREET ALLEY NORTHWEST.
+// Strong when the candidate begins with the query, but for accents and marks. Else, when its
+// letters do so once both are normalised: strong when it has the compass directions that the query
+// names, weak when not. One behind the query may stand at either end; at the candidate's own, K ST
+// NW is K STREET NORTHWEST, but not K STREET ALLEY NORTHWEST.
 NameMatch MatchStreetName(const std::string& candidate, const std::string& query,
                           const std::string& normalizedQuery);
 
