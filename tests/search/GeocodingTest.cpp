@@ -424,6 +424,9 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road FQ "NORTHWEST COURT"
       road GR "COURTSIDE DRIVE"
       road GH "AMBERGER WEG"
+      road HI "DR.-KARL-RENNER-STRASSE" left=1-59
+      road IJ "BOULEVARD SAINT-GERMAIN" left=1-59
+      road JK "ST. JOHN'S ROAD" left=1-59
       road HS "NORTH PARKWAY"
       road IT "NORTH WILMOT COURT"
       road JU "PARK ROAD E" left=1-59
@@ -437,12 +440,13 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
       road cd "K STREET ALLEY NORTHWEST" left=1-59
       road de "E STREET NORTHEAST" left=1-59
       road ef "E STREET NORTHWEST" left=1-59
-      road fg "SAINT JAMES STREET"
+      road fg "SAINT JAMES STREET" left=1-59
       road gh "LANE #7"
       road hk "RUE DUPONT" left=1-59
       road kl "中山路" left=1-59
       road lm "SOUTH 40TH STREET" left=1-59
       road KV "ALLÉE DE L’ÉGLISE" left=1-59
+      road KW "ST JAMES STREET" left=1-59 city="DACHAU"
       road mn "BROAD STREET 12" left=1-59 city="DACHAU"
       road ij "ŁĄKOWA" left=1-59 city="ŁÓDŹ"
       road jo "BROAD STREET NORTH" left=1-59 city="APT"
@@ -516,6 +520,11 @@ TEST(GeocodingAsPeopleWrite, FindsStreetsAndNumbers) {
         {"7 e st nw", "München", "7 E STREET NORTHWEST"},
         {"7 b & k st", "München", "7 B & K STREET"},  // no crossing
         {"st james st", "München", "SAINT JAMES STREET"},
+        {"flat 2, 7 st james st", "München", "7 SAINT JAMES STREET"},  // not that of Dachau
+        {"7 st johns rd", "München", "7 ST. JOHN'S ROAD"},
+        {"7 e dr n", "München", ""},  // no doctor
+        {"7 bd st germain", "München", "7 BOULEVARD SAINT-GERMAIN"},
+        {"dr karl renner str 7", "München", "7 DR.-KARL-RENNER-STRASSE"},
         {"lane #7", "München", "LANE #7"},
         {"7 broad street 12", "München", "7 BROAD STREET 12"},  // outside, and no flat
         {"northwest ct", "München", "NORTHWEST COURT"},
@@ -607,7 +616,7 @@ TEST(FirstLines, MayMeanSeveralThings) {
         {"ул. Ленина", "|ул Ленина; |ул. Ленина; |УЛИЦА Ленина"},
         {"Oak Elm Str", "|OAK ELM STR; |OAK ELM STR..."},
         {"7 Oak Unit 5", "7|OAK UNIT 5; |7 OAK UNIT 5; 7|OAK; |7 OAK; 7|OAK...; |7 OAK..."},
-        {"St James Co", "|ST JAMES CO; |SAINT JAMES CO; |ST JAMES CO...; |SAINT JAMES CO..."}}) {
+        {"Ste Anne Co", "|STE ANNE CO; |SAINTE ANNE CO; |STE ANNE CO...; |SAINTE ANNE CO..."}}) {
     std::string readings;
     for (const FirstLine& line : readingsOf(text))
       readings += (readings.empty() ? "" : "; ") + line.houseNumber + '|' + line.street +

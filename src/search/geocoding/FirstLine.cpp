@@ -96,20 +96,20 @@ void takeSuffix(FirstLine line, Readings& readings) {
   add(line, readings);
 }
 
-// What the first word may stand for, where the street's kind or a title comes first. The map
-// database knows only American abbreviations: to it, ST JAMES ST is STREET JAMES STREET, AV
-// PAULISTA an AVENUE, and an ALLEE an ALLEY.
+// What the first word may stand for, where the street's kind comes first. The map database knows
+// only American abbreviations: to it, AV PAULISTA is an AVENUE, and an ALLEE an ALLEY.
 constexpr std::pair<const char*, const char*> firstWords[] = {
-    {"ST", "SAINT"},      {"STE", "SAINTE"},     {"R", "RUE"},         {"BD", "BOULEVARD"},
-    {"BLD", "BOULEVARD"}, {"CH", "CHEMIN"},      {"ALL", "ALLÉE"},     {"IMP", "IMPASSE"},
-    {"C", "CALLE"},       {"C/", "CALLE"},       {"CL", "CALLE"},      {"CRA", "CARRERA"},
-    {"AV", "AVENIDA"},    {"AVDA", "AVENIDA"},   {"PL", "PLAZA"},      {"PZA", "PLAZA"},
-    {"Pº", "PASEO"},      {"CTRA", "CARRETERA"}, {"R", "RUA"},         {"PÇA", "PRAÇA"},
-    {"TV", "TRAVESSA"},   {"AL", "ALAMEDA"},     {"V", "VIA"},         {"VLE", "VIALE"},
-    {"CSO", "CORSO"},     {"PZA", "PIAZZA"},     {"PZZA", "PIAZZA"},   {"PLE", "PIAZZALE"},
-    {"STR", "STRADA"},    {"STR", "STRASSE"},    {"BD", "BULEVARDUL"}, {"UL", "ULICA"},
-    {"UL", ""},           {"ULICA", ""},         {"AL", "ALEJA"},      {"PL", "PLAC"},
-    {"OS", "OSIEDLE"},    {"NÁM", "NÁMĚSTÍ"},    {"УЛ", "УЛИЦА"},      {"ALLEE", "ALLÉE"}};
+    {"R", "RUE"},         {"BD", "BOULEVARD"},  {"BLD", "BOULEVARD"}, {"CH", "CHEMIN"},
+    {"ALL", "ALLÉE"},     {"IMP", "IMPASSE"},   {"C", "CALLE"},       {"C/", "CALLE"},
+    {"CL", "CALLE"},      {"CRA", "CARRERA"},   {"AV", "AVENIDA"},    {"AVDA", "AVENIDA"},
+    {"PL", "PLAZA"},      {"PZA", "PLAZA"},     {"Pº", "PASEO"},      {"CTRA", "CARRETERA"},
+    {"R", "RUA"},         {"PÇA", "PRAÇA"},     {"TV", "TRAVESSA"},   {"AL", "ALAMEDA"},
+    {"V", "VIA"},         {"VLE", "VIALE"},     {"CSO", "CORSO"},     {"PZA", "PIAZZA"},
+    {"PZZA", "PIAZZA"},   {"PLE", "PIAZZALE"},  {"STR", "STRADA"},    {"STR", "STRASSE"},
+    {"BD", "BULEVARDUL"}, {"UL", "ULICA"},      {"UL", ""},           {"ULICA", ""},
+    {"AL", "ALEJA"},      {"PL", "PLAC"},       {"C", "CARRER"},      {"C/", "CARRER"},
+    {"AV", "AVINGUDA"},   {"AVDA", "AVINGUDA"}, {"PL", "PLAÇA"},      {"PG", "PASSEIG"},
+    {"OS", "OSIEDLE"},    {"NÁM", "NÁMĚSTÍ"},   {"УЛ", "УЛИЦА"},      {"ALLEE", "ALLÉE"}};
 
 // The first word's points go, the other marks may stay: AV. DE L'OPÉRA.
 void spellOut(FirstLine line, Readings& readings) {
@@ -127,6 +127,31 @@ void spellOut(FirstLine line, Readings& readings) {
       line.street = keepsMarks ? street : cleaned(street);
       add(line, readings);
     }
+  }
+}
+
+// What a title may stand for, wherever the name has it. To the map database, ST JAMES ST is STREET
+// JAMES STREET, and DR a DRIVE; with their points it leaves them alone.
+constexpr std::pair<const char*, const char*> titles[] = {
+    {"ST", "SAINT"},   {"ST", "SANKT"},   {"ST", "SINT"},   {"ST", "ST."},
+    {"STE", "SAINTE"}, {"STA", "SANTA"},  {"STO", "SANTO"}, {"DR", "DR."},
+    {"DR", "DOCTOR"},  {"DR", "DOCTEUR"}, {"DR", "DOUTOR"}, {"PROF", "PROFESSOR"}};
+
+// The first of them, if a name follows: not that of MAIN ST, MAIN ST NW or MAIN ST 7.
+void spellOutTitle(FirstLine line, Readings& readings) {
+  Words words = wordsOf(line.street);
+  const auto title = std::ranges::find_first_of(words, titles, {}, {},
+                                                [](const auto& pair) { return pair.first; });
+  const auto isOfName = [](const std::string& word) {
+    return !beginsWithDigit(word) && !Text::GetDirectionString(word);
+  };
+  if (title == words.end() || std::none_of(title + 1, words.end(), isOfName)) return;
+  const std::string typed = *title;
+  for (const auto& [shortWord, word] : titles) {
+    if (typed != shortWord) continue;
+    *title = word;
+    line.street = joined(words);
+    add(line, readings);
   }
 }
 
@@ -228,7 +253,8 @@ std::vector<FirstLine> readingsOf(const std::string& text) {
   readPlainly(joined(words), false, readings);
   readPlainly(joined(words), true, readings);
   // Each rule is tried on all that the earlier ones have made.
-  for (const auto rule : {leaveFlat, takeSuffix, spellOut, takeEnds, leaveUnfinished})
+  for (const auto rule :
+       {leaveFlat, takeSuffix, spellOut, spellOutTitle, takeEnds, leaveUnfinished})
     for (size_t i = 0, count = readings.size(); i < count; ++i) rule(readings[i], readings);
   return readings;
 }
