@@ -35,12 +35,7 @@ std::shared_ptr<RouteController> RouteController::GetInstance() {
 }
 
 RouteController::RouteController() {
-  OGLMapService::GetInstance()->WhenEngineIsMade([this] {
-    RunNow([this] {
-      Publish(m_previews);
-      Publish(m_routes);  // a new one may have the name of an old preview
-    });
-  });
+  OGLMapService::GetInstance()->WhenEngineIsMade([this] { RunNow([this] { Publish(); }); });
 }
 
 // ---- The order of work
@@ -90,15 +85,9 @@ void RouteController::ForgetRoutes() {
   lock.unlock();
   Post([this] {
     m_previews.clear();
-    ClearRoutes();
-    OGLMapService::GetInstance()->RefreshEngineRouteCache();
+    m_routes.clear();
+    Publish();
   });
-}
-
-void RouteController::ClearRoutes() {
-  m_routes.clear();
-  if (const auto support = OGLMapService::GetInstance()->GetMapClientSupport())
-    support->Routes().Clear();
 }
 
 RouteController::MapEdge RouteController::EdgeOf(const Edge& source) {
@@ -122,18 +111,17 @@ void RouteController::HandleNavigationResponseTask(const NavigationResponse& res
     const Route piece = response.getRoutes(0);
     if (m_routes.empty() || piece.getRouteId() != m_routes.front().m_routeId) return;
     AppendSegmentsToRoute(m_routes[0], piece);
-    if (response.getCompleted() || IsUpdateDue()) UpdateRoutes({m_routes.data(), 1});
+    if (response.getCompleted() || IsUpdateDue()) UpdateRoutes();
     return;
   }
-  ClearRoutes();
+  m_routes.clear();
   if (isNewTrip) m_previews.clear();
-  if (!m_previews.empty()) Publish(m_previews);
   for (const Route& route : response.allRoutes()) {
     if (!route.hasRouteId()) continue;
     m_routes.push_back({route.getRouteId(), "default", {}});
     AppendSegmentsToRoute(m_routes.back(), route);
   }
-  UpdateRoutes(m_routes);
+  UpdateRoutes();
 }
 
 void RouteController::HandleAppendEdgesTask(const GetEdgesResponse& response) {
@@ -152,7 +140,7 @@ void RouteController::HandleAppendEdgesTask(const GetEdgesResponse& response) {
       if (const auto full = edges.find(slot.m_edgeId); full != edges.end()) slot = full->second;
 
   if (end >= count || IsUpdateDue()) {
-    UpdateRoutes({&*route, 1});
+    UpdateRoutes();
     log("HandleAppendEdgesTask notify map engine load route data finished");
   }
   log("HandleAppendEdgesTask end");
@@ -162,29 +150,33 @@ bool RouteController::IsUpdateDue() const {
   return std::chrono::steady_clock::now() - m_lastUpdateTime > betweenPartialUpdates;
 }
 
-void RouteController::UpdateRoutes(std::span<const MapRoute> routes) {
+void RouteController::UpdateRoutes() {
   log("UpdateRoute begin");
   std::string names;
-  for (const MapRoute& route : routes) names += " " + route.m_routeId;
+  for (const MapRoute& route : m_routes) names += " " + route.m_routeId;
   log("[UpdateRoutes] name:" + names);
-  Publish(routes);
+  Publish();
   m_lastUpdateTime = std::chrono::steady_clock::now();
   log("UpdateRoute end");
   broadcast(NotifyMapEngineLoadRouteDataFinished());
 }
 
-void RouteController::Publish(std::span<const MapRoute> routes) {
+void RouteController::Publish() {
   const auto support = OGLMapService::GetInstance()->GetMapClientSupport();
   if (!support) return;
   IQzMapRouteProxyControl& proxy = support->Routes();
-  for (const MapRoute& route : routes) {
-    proxy.NewRoute(route.m_routeId, route.m_style, "default");
-    for (const MapSegment& segment : route.m_segments) {
-      proxy.NewSegment();
-      for (const MapEdge& edge : segment) {
-        proxy.NewEdge();
-        for (const auto& [latitude, longitude, altitude] : edge.m_points)
-          proxy.AddPoint(latitude, longitude, altitude);
+  proxy.Clear();
+  // A new route may have the name of an old preview.
+  for (const auto* routes : {&m_previews, &m_routes}) {
+    for (const MapRoute& route : *routes) {
+      proxy.NewRoute(route.m_routeId, route.m_style, "default");
+      for (const MapSegment& segment : route.m_segments) {
+        proxy.NewSegment();
+        for (const MapEdge& edge : segment) {
+          proxy.NewEdge();
+          for (const auto& [latitude, longitude, altitude] : edge.m_points)
+            proxy.AddPoint(latitude, longitude, altitude);
+        }
       }
     }
   }
@@ -212,7 +204,6 @@ void RouteController::handle(const DeciRerouteResponse& reroute) {
 
 void RouteController::ShowPreviews(const RoutePlanResponse& plan,
                                    std::span<const Preview> previews) {
-  size_t count = 0;
   for (const Preview& preview : previews) {
     const RouteSummary summary = plan.getRoutes(preview.index);
     if (!summary.getRouteSummary().hasRouteName()) continue;
@@ -223,11 +214,10 @@ void RouteController::ShowPreviews(const RoutePlanResponse& plan,
     const std::string name = summary.getRouteSummary().getRouteName() + preview.nameEnding;
     std::erase_if(m_previews, [&](const MapRoute& old) { return old.m_routeId == name; });
     m_previews.push_back({name, preview.style, {{std::move(shape)}}});
-    ++count;
   }
   if (m_previews.size() > keptPreviews)
     m_previews.erase(m_previews.begin(), m_previews.end() - keptPreviews);
-  Publish(std::span(m_previews).last(std::min(count, m_previews.size())));
+  Publish();
 }
 
 }  // namespace Qz

@@ -69,10 +69,10 @@ class RouteController
   void HandleAppendEdgesTask(const Events::Internal::GetEdgesResponse& response);
   void ShowPreviews(const Events::Internal::RoutePlanResponse& plan,
                     std::span<const Preview> previews);
-  void ClearRoutes();  // the previews leave the map too, but are kept
   bool IsUpdateDue() const;
-  void UpdateRoutes(std::span<const MapRoute> routes);
-  static void Publish(std::span<const MapRoute> routes);
+  void UpdateRoutes();
+  // All that is kept, in one step: a view that sees a route go forgets the arrows on it.
+  void Publish();
   static MapEdge EdgeOf(const Events::Internal::Edge& edge);
   static void AppendSegmentsToRoute(MapRoute& route, const Events::Internal::Route& source);
 

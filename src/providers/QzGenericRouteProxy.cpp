@@ -72,15 +72,14 @@ void QzGenericRouteProxy::AddPoint(double latitude, double longitude, double hei
 
 void QzGenericRouteProxy::SetRequestResult(eQzMapRequestResult result) {
   std::vector<Route> batch = std::exchange(pending_, {});
+  const bool isAll = std::exchange(replacesAll_, false);
   if (result != eQzMapRequestResult_Complete) return;
   const std::lock_guard lock(mutex_);
+  if (isAll) committed_.clear();
   for (Route& route : batch) {
     std::erase_if(committed_, [&](const auto& old) { return old->name == route.name; });
     committed_.push_back(std::make_shared<Route>(std::move(route)));
   }
 }
 
-void QzGenericRouteProxy::Clear() {
-  const std::lock_guard lock(mutex_);
-  committed_.clear();
-}
+void QzGenericRouteProxy::Clear() { replacesAll_ = true; }

@@ -42,6 +42,7 @@ class QzGenericRouteProxy : public IQzMapRouteProxy, public IQzMapRouteProxyCont
   void Replay(QzMapRouteData& request, const std::string* name);
 
   std::vector<Route> pending_;  // the feeder's
+  bool replacesAll_ = false;    // the feeder's
   std::mutex mutex_;            // guards the next; never held during a call out
   std::vector<std::shared_ptr<const Route>> committed_;
 };

@@ -15,6 +15,9 @@ class Routes : public HostMap {
 
   std::string shown() const {
     publish(Internal::RoutePlanResponse());  // it lets all that waits go first
+    return seenByAView();
+  }
+  std::string seenByAView() const {
     const auto request = std::make_shared<support::RouteText>();
     dynamic_cast<IQzMapRouteProxy&>(service->GetMapClientSupport()->Routes()).RequestRoute(request);
     return request->text;
@@ -62,7 +65,7 @@ TEST_F(Routes, PreviewsHaveTheStyleOfTheirPlaceInThePlan) {
   startNavigation(false);  // the host only looks at it
   EXPECT_EQ(shown(), both);
   service->CreateAndInitMapEngine("");
-  EXPECT_EQ(shown(), both);
+  EXPECT_EQ(seenByAView(), both);
   startNavigation();
   EXPECT_EQ(shown(), driven);
 }
@@ -88,6 +91,23 @@ TEST_F(Routes, GrowByPiecesAndEdgesAlsoDuringAReroute) {
   sendPiece(true);
   sendPiece(true, "6");
   EXPECT_EQ(shown(), " 7default|-....|-....|-.|-.|-.0");
+}
+
+TEST_F(Routes, StayOnTheMapWhileTheyAreUpdated) {
+  publish(planOf({"a"}));
+  startNavigation(false);
+  const std::string all = shown();
+  int looksThatMissOne = 0;
+  std::jthread view([&](const std::stop_token& end) {
+    while (!end.stop_requested()) looksThatMissOne += seenByAView() != all;
+  });
+  for (int update = 0; update < 500; ++update) {
+    startNavigation(false);
+    shown();
+  }
+  view.request_stop();
+  view.join();
+  EXPECT_EQ(looksThatMissOne, 0);
 }
 
 TEST_F(Routes, AStopMakesWhatWaitsVoid) {

@@ -333,7 +333,10 @@ TEST(Routes, ShowBatchByBatch) {
   EXPECT_EQ(shown(), " Cold Anew|-.0");
   EXPECT_EQ(shown("C"), " Cold0");
   proxy.Clear();
-  EXPECT_EQ(shown(), "0");
+  proxy.NewRoute("D", "new", "");
+  EXPECT_EQ(shown(), " Cold Anew|-.0");
+  proxy.SetRequestResult(complete);
+  EXPECT_EQ(shown(), " Dnew0");
 }
 
 }  // namespace

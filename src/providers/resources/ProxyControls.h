@@ -34,7 +34,7 @@ class IQzMapRouteProxyControl {
   virtual void NewEdge(const std::string& style) = 0;
   virtual void AddPoint(double latitude, double longitude, double height) = 0;
   virtual void SetRequestResult(eQzMapRequestResult result) = 0;
-  // Removes the routes that show; a batch stays.
+  // The routes that show go when the batch comes.
   virtual void Clear() = 0;
 };
 
